@@ -237,11 +237,11 @@ TStorageElementDruvel_byIP* TListStorageElements::Click_Command_Comm_Connect_Dru
     auto app = std::make_unique<TStorageElementDruvel_byIP>(*this);
     const DString address = Config->Com.Conn_iPhone_IP.d_str(),
                   password = Config->Com.Conn_iPhone_Password.d_str();
-    const auto func_conectar_iphone = [&](DString& failure, TMonitorProc* monitor) {
+    const auto connect = [&](DString& failure, TMonitorProc* monitor) {
         return app->InitDlg(address, password, failure, monitor);
     };
     // "Connecting"
-    if (!RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, func_conectar_iphone)) return nullptr;
+    if (!RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, connect)) return nullptr;
     TStorageElementDruvel_byIP* const connected = app.get();
     bits.expandido = true;
     return Take(std::move(app)), connected;

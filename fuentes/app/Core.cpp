@@ -127,12 +127,12 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
 
 }  // namespace
 
-Core::Core(MyFrame& ventana)
-    : window_(ventana),
+Core::Core(MyFrame& window)
+    : window_(window),
       view_(std::make_unique<TVisor_VarnoGPSwx>()),
       data_(std::make_unique<TDatos_VarnoGPS_PC>(view_.get())) {
     view_->SetDatos(data_.get());
-    data_->SetWindow(&ventana);
+    data_->SetWindow(&window);
 }
 
 Core::~Core() {

@@ -14,7 +14,7 @@ class TVisor_VarnoGPSwx;
 // The document and the map view behind the main window: the only file of the shell that knows them.
 class Core {
 public:
-    explicit Core(MyFrame& ventana);
+    explicit Core(MyFrame& window);
     ~Core();
     Core(const Core&) = delete;
     Core& operator=(const Core&) = delete;

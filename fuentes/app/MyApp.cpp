@@ -66,7 +66,7 @@ namespace {
 
 // The toolkit's own messages go to the log, not into boxes.
 class ToolkitLog : public wxLog {
-    void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
+    void DoLogTextAtLevel(wxLogLevel, const wxString& text) override { RegistraComun(DString(text)); }
 };
 
 // The toolkit takes its own arguments away. But names of files stay as they are: it leaves out those that
@@ -227,9 +227,9 @@ bool MyApp::Initialize(int& argc, wxChar** argv) {
 }
 
 bool MyApp::OnInit() {
-    wxSetAssertHandler([](const wxString& fichero, int linea, const wxString&, const wxString& condition,
-                          const wxString& mensaje) {
-        RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condition, mensaje)));
+    wxSetAssertHandler([](const wxString& file, int line, const wxString&, const wxString& condition,
+                          const wxString& message) {
+        RegistraComun(DString(wxString::Format("%s:%d: %s %s", file, line, condition, message)));
     });
     delete wxLog::SetActiveTarget(new ToolkitLog);
     setlocale(LC_NUMERIC, "C");
@@ -237,8 +237,8 @@ bool MyApp::OnInit() {
     SetAppName("VarnoGPSPerdo");
     TIdiomaDef::SetProgramName("VarnoGPSPerdo");
 
-    DString carpeta;
-    const bool writable = ComputePaths(carpeta);
+    DString folder;
+    const bool writable = ComputePaths(folder);
     RegisterDownloaders();
     InitVcl();
     Config->Init();
@@ -259,7 +259,7 @@ bool MyApp::OnInit() {
     if (!writable) {
         DString notice;
         // "The folder %s can't be written. The..."
-        window_->TellAtStart(notice.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
+        window_->TellAtStart(notice.Dsprintf(PtrIdiomaDef->DudazUZI[911], folder.c_str()));
     }
     // "The disk with your settings is full. Make..."
     if (writable && DiskIsFull(TStringNomFitx::Ret_Path_AppData()))
@@ -272,8 +272,8 @@ bool MyApp::OnInit() {
 bool MyApp::ComputePaths(DString& error) { return Apple_Init_Paths("VarnoGPS", error); }
 
 // Where maps, tracks and waypoints lie: in the user's documents, or with the settings.
-void MyApp::UseOwnDocuments(bool si) {
-    if (si) {
+void MyApp::UseOwnDocuments(bool own) {
+    if (own) {
         const SystemFolders c = GetSystemFolders();
         TStringNomFitx::SetFolders(c.program, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
                                    TStringNomFitx::GetCachePath(), c.temp);
@@ -314,9 +314,9 @@ void MyApp::AskDocumentsFolder() {
     auto& setting = Config->General.MAC_AskFolderCreationInDocuments2;
     if (setting != -1) return;
     // "Keep your maps, tracks and waypoints in a..."
-    const bool si =
+    const bool own =
         Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
-    setting = si ? 1 : 0;
+    setting = own ? 1 : 0;
 }
 
 void MyApp::CleanUp() {

@@ -16,7 +16,7 @@ public:
 
 private:
     bool ComputePaths(DString& error);
-    void UseOwnDocuments(bool si);
+    void UseOwnDocuments(bool own);
     void RegisterDownloaders();
     void AskDocumentsFolder();
     void ReadCommandLine();

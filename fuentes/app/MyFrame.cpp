@@ -69,16 +69,16 @@ const MyFrame::Paso MyFrame::kSteps[] = {
      }},
     {"warnings",
      [](MyFrame& v, DString&) {
-         CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
+         CallbackWarningsVarnoGPS.Func = [&v](int code, const char* text, int type) {
              if (Registro.EsModoProto())
-                 wxTheApp->CallAfter([&v, codigo, t = DString(texto)] {
-                     if (MainWindow == &v) TCFrame_Warnings::Report(v.Frames(), codigo, t);
+                 wxTheApp->CallAfter([&v, code, t = DString(text)] {
+                     if (MainWindow == &v) TCFrame_Warnings::Report(v.Frames(), code, t);
                  });
-             const bool ofForms = codigo / 1000 == 31;  // mistakes of the program's own forms
-             if ((tipo != 1 && tipo != 3) || (ofForms && !Registro.EsModoProto())) return;
+             const bool ofForms = code / 1000 == 31;  // mistakes of the program's own forms
+             if ((type != 1 && type != 3) || (ofForms && !Registro.EsModoProto())) return;
              DString t;
-             t << texto;
-             if (Registro.EsModoProto()) t << " (" << codigo << ")";
+             t << text;
+             if (Registro.EsModoProto()) t << " (" << code << ")";
              wxTheApp->CallAfter([&v, t] {
                  if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr) {
                      view->Tool<StatusTexts>().Tell(t, true);
@@ -119,15 +119,15 @@ namespace {
 // What is dropped on the window itself. Controls that take drops have targets of their own.
 class FileDropTarget : public wxFileDropTarget {
 public:
-    explicit FileDropTarget(MyFrame& ventana) : window_(ventana) {}
+    explicit FileDropTarget(MyFrame& window) : window_(window) {}
     bool OnDropFiles(wxCoord x, wxCoord y, const wxArrayString& names) override {
         const wxPoint screen = window_.ClientToScreen({x, y});
-        TDragDropDataZKV datos;
-        datos.kind = TDragDropDataZKV::Files;
-        datos.X = screen.x, datos.Y = screen.y;
-        for (const wxString& n : names) datos.files.Anyade(TStringNomFitx(DString(n)));
-        window_.OnDrop(datos);
-        return datos.accept;
+        TDragDropDataZKV drag;
+        drag.kind = TDragDropDataZKV::Files;
+        drag.X = screen.x, drag.Y = screen.y;
+        for (const wxString& n : names) drag.files.Anyade(TStringNomFitx(DString(n)));
+        window_.OnDrop(drag);
+        return drag.accept;
     }
 
 private:
@@ -212,8 +212,8 @@ MyFrame::MyFrame(const Place& place)
             return frames_->Ejecuta_Comanda(id, param);
         },
         [](int id, const char* param, intptr_t&, DString&) {
-            TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne();
-            return opciones && opciones->Ejecuta_Comanda(id, param);
+            TForm_Opciones_New* options = TForm_Opciones_New::OpenOne();
+            return options && options->Ejecuta_Comanda(id, param);
         },
         [this](int id, const char* param, intptr_t&, DString&) { return RunOwnWindow(*this, id, param); },
         [this](int id, const char* param, intptr_t& result, DString& error) {
@@ -248,11 +248,11 @@ MyFrame::MyFrame(const Place& place)
         frames_->ForEach([](TFrameFlotante& p) { p.FormMainMoved(); });
         e.Skip();
     });
-    Application->OnDrop = [this](TDragDropDataZKV& datos) { OnDrop(datos); };
-    Application->OnDragOver = [this](TDragDropDataZKV& datos) {
-        if (toolbars_ && toolbars_->TakeDrag(datos)) return;
-        TFrameFlotante* panel = frames_->FindXY({datos.X, datos.Y});
-        datos.accept = (panel && panel->DragOver(datos)) || !datos.source;  // files are always welcome
+    Application->OnDrop = [this](TDragDropDataZKV& drag) { OnDrop(drag); };
+    Application->OnDragOver = [this](TDragDropDataZKV& drag) {
+        if (toolbars_ && toolbars_->TakeDrag(drag)) return;
+        TFrameFlotante* panel = frames_->FindXY({drag.X, drag.Y});
+        drag.accept = (panel && panel->DragOver(drag)) || !drag.source;  // files are always welcome
     };
     FormCreate();
     SetProgramIcon();
@@ -290,16 +290,16 @@ void MyFrame::SetProgramIcon() {
 }
 
 void MyFrame::FormCreate() {
-    for (const Paso& paso : kSteps) {
+    for (const Paso& step : kSteps) {
         DString error;
         bool done = false;
         try {
-            done = paso.run(*this, error);
+            done = step.run(*this, error);
         } catch (const std::exception& e) {
             error << e.what();
         }
         if (done) continue;
-        RegistraComun(DString() << "Start-up, " << paso.nombre << ": " << error);
+        RegistraComun(DString() << "Start-up, " << step.nombre << ": " << error);
         notices_ << error << "\n";
     }
 }
@@ -417,8 +417,8 @@ void MyFrame::OnActivate(wxActivateEvent& e) {
 
 void MyFrame::OnMenuClick(wxCommandEvent& e) {
     if (const TMenuVarnoGPSCreator::Entry* entry = menus_.Busca(e.GetId())) {
-        const TMenuVarnoGPSCreator::Entry copia = *entry;  // the menu may be made anew meanwhile
-        Ejecuta_Comanda(copia.id, copia.param);
+        const TMenuVarnoGPSCreator::Entry copy = *entry;  // the menu may be made anew meanwhile
+        Ejecuta_Comanda(copy.id, copy.param);
         TellOfRestingMouse();
         return Actu_Checks_Global();
     }
@@ -466,8 +466,8 @@ bool MyFrame::RunCommandOfKey(int key, bool inForm) {
         if (item.key != key || (inForm && std::ranges::find(kLook, item.id) == std::end(kLook))) continue;
         if (!inForm) TakeTyped();
         if (!(GetCommandState(item.id, item.param) & CommandActive)) continue;
-        const TItemComanda copia = item;
-        Ejecuta_Comanda(copia.id, copia.param);
+        const TItemComanda copy = item;
+        Ejecuta_Comanda(copy.id, copy.param);
         Actu_Checks_Global();
         return true;
     }
@@ -487,11 +487,11 @@ void MyFrame::Actu_Checks_Global() {
 // Commands
 
 intptr_t MyFrame::EvEjecutaComanda(int id, const char* param, DString& error) {
-    const DString copia = param;  // whoever asked may be gone before it is done
+    const DString copy = param;  // whoever asked may be gone before it is done
     intptr_t result = 0;
     try {
         for (const CommandHandler& m : handlers_)
-            if (m(id, copia, result, error)) return result == 1 ? 0 : result;
+            if (m(id, copy, result, error)) return result == 1 ? 0 : result;
         RegistraComun(DString() << "Nobody takes command " << id);
     } catch (const std::exception& e) {
         error << e.what();
@@ -519,10 +519,10 @@ void MyFrame::PostCommand(int id, const char* param) {
 }
 
 int MyFrame::GetCommandState(int id, const char* param) {
-    if (const int estado = frames_->GetCommandState(id, param); estado >= 0) return estado;
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne())
-        if (const int estado = opciones->GetCommandState(id, param); estado >= 0) return estado;
-    if (const int estado = OwnWindowState(*this, id); estado >= 0) return estado;
+    if (const int state = frames_->GetCommandState(id, param); state >= 0) return state;
+    if (TForm_Opciones_New* options = TForm_Opciones_New::OpenOne())
+        if (const int state = options->GetCommandState(id, param); state >= 0) return state;
+    if (const int state = OwnWindowState(*this, id); state >= 0) return state;
     return core_->Estado(id, param);
 }
 
@@ -544,21 +544,21 @@ void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) {
 
 void MyFrame::TellPanels(TElementoGPS* e, EFlgaDatosModificados what) {
     frames_->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, what); });
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne()) opciones->Datos_Modificados(e);
+    if (TForm_Opciones_New* options = TForm_Opciones_New::OpenOne()) options->Datos_Modificados(e);
     Actu_Checks_Global();
 }
-void MyFrame::InvalidateAll(const TTipoInvalidate* tipo) {
-    frames_->ForEach([&](TFrameFlotante& p) { p.InvalidateAll(tipo); });
+void MyFrame::InvalidateAll(const TTipoInvalidate* type) {
+    frames_->ForEach([&](TFrameFlotante& p) { p.InvalidateAll(type); });
 }
-void MyFrame::Invalidate(const TTipoInvalidate* tipo) {
-    if (TFrameFlotante* centro = frames_->Centro()) centro->InvalidateAll(tipo);
+void MyFrame::Invalidate(const TTipoInvalidate* type) {
+    if (TFrameFlotante* centre = frames_->Centro()) centre->InvalidateAll(type);
 }
 void MyFrame::Modificado_Objetos(bool fit, TElementoGPS* e) { View()->Modificado_Objetos(fit, e); }
 
 void MyFrame::Cambia_Objeto_Seleccionado() {
-    TVisor_VarnoGPS& visor = *View();
-    if (TElementoGPS* e = visor.GetObjetoSeleccionado(); visor.Verifica_Objeto(e))
-        frames_->ForEach([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, visor.selectedPart); });
+    TVisor_VarnoGPS& view = *View();
+    if (TElementoGPS* e = view.GetObjetoSeleccionado(); view.Verifica_Objeto(e))
+        frames_->ForEach([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, view.selectedPart); });
     Actu_Checks_Global();
 }
 
@@ -567,7 +567,7 @@ void MyFrame::Traduce_Todo() {
     Campos_ReTranslate();
     Actu_Botones_Configurables();
     frames_->TranslateTexts();
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne()) opciones->ReTranslate();
+    if (TForm_Opciones_New* options = TForm_Opciones_New::OpenOne()) options->ReTranslate();
     Datos_Modificados(nullptr, DM_General);
 }
 
@@ -576,16 +576,16 @@ bool MyFrame::isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e) {
     return frames_->Has(panel) && (!e || panel->GetMainElem() == e);
 }
 
-void MyFrame::Estado(int campo, const char* texto) {
+void MyFrame::Estado(int field, const char* text) {
     constexpr size_t kLongest = 500;
-    wxString t = DString(texto);
+    wxString t = DString(text);
     t.Truncate(kLongest);
     t.Replace(":\n", ": ");
     t.Replace("\n", "; ");
-    if (campo >= 0 && GetStatusBar() && campo < GetStatusBar()->GetFieldsCount() &&
-        GetStatusBar()->GetStatusText(campo) != t) {
-        MakeRoomInStatusBar(campo, t);
-        SetStatusText(t, campo);
+    if (field >= 0 && GetStatusBar() && field < GetStatusBar()->GetFieldsCount() &&
+        GetStatusBar()->GetStatusText(field) != t) {
+        MakeRoomInStatusBar(field, t);
+        SetStatusText(t, field);
     }
 }
 
@@ -632,8 +632,8 @@ void MyFrame::DivideStatusBar() {
     if (bar->GetStatusWidth(1) != widths[1]) bar->SetStatusWidths(int(std::size(widths)), widths);
 }
 
-int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
-    return Application_MessageBox(texto, title, flags);
+int MyFrame::MessageBoxGPS(const char* text, const char* title, int flags) {
+    return Application_MessageBox(text, title, flags);
 }
 
 static DString TextOfAlert(const char* field, const char* value, const char* unit) {
@@ -642,11 +642,11 @@ static DString TextOfAlert(const char* field, const char* value, const char* uni
     return text;
 }
 
-int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
+int MyFrame::AlertPopup(const char* field, const char* value, const char* unit, int) {
     constexpr int kLeastSecondsToRead = 5;
-    const DString notice = TextOfAlert(campo, valor, unidad);
+    const DString notice = TextOfAlert(field, value, unit);
     if (!hasForms_) return Estado(0, notice), 0;
-    ShowNews(*valor ? campo : PtrIdiomaDef->ProgramName(), notice,
+    ShowNews(*value ? field : PtrIdiomaDef->ProgramName(), notice,
              std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead));
     TellInStatusBar(notice);  // after the last notice has gone, which clears the bar
     return 0;
@@ -712,14 +712,14 @@ void MyFrame::FollowAlert(const char* field, const char* value, const char* unit
 }
 
 // The panel under the pointer may take it; else files are opened.
-void MyFrame::OnDrop(TDragDropDataZKV& datos) {
-    if (toolbars_ && toolbars_->TakeDrag(datos)) return;
-    TFrameFlotante* panel = frames_->FindXY({datos.X, datos.Y});
-    datos.accept = panel && panel->DropFiles(datos);
-    if (datos.accept || !datos.files.Numero()) return;
-    datos.accept = true;
+void MyFrame::OnDrop(TDragDropDataZKV& drag) {
+    if (toolbars_ && toolbars_->TakeDrag(drag)) return;
+    TFrameFlotante* panel = frames_->FindXY({drag.X, drag.Y});
+    drag.accept = panel && panel->DropFiles(drag);
+    if (drag.accept || !drag.files.Numero()) return;
+    drag.accept = true;
     // The other program waits until this event is over.
-    CallAfter([this, files = std::make_shared<VectorS<TStringNomFitx>>(std::move(datos.files))] {
+    CallAfter([this, files = std::make_shared<VectorS<TStringNomFitx>>(std::move(drag.files))] {
         OpenFiles(*files);
     });
 }
@@ -769,11 +769,11 @@ void MyFrame::SavePosition() {
 }
 
 MyFrame::Place MyFrame::ReadPosition() {
-    int x, y, ancho, alto, maximised = 0;
-    const DString texto = Config->Windows.UIWindowBounds.d_str();
-    const bool has = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
-    const wxRect area = ScreenAround(has ? wxPoint(x + ancho / 2, y + alto / 2) : wxDefaultPosition);
-    if (has) return {Within(area, {x, y, ancho, alto}), true, maximised != 0};
+    int x, y, width, height, maximised = 0;
+    const DString text = Config->Windows.UIWindowBounds.d_str();
+    const bool has = sscanf(text.c_str(), "%d,%d,%d,%d,%d", &x, &y, &width, &height, &maximised) >= 4;
+    const wxRect area = ScreenAround(has ? wxPoint(x + width / 2, y + height / 2) : wxDefaultPosition);
+    if (has) return {Within(area, {x, y, width, height}), true, maximised != 0};
     const wxRect usual(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
     return {Within(area, Within(area, usual).CentreIn(area)), false, false};
 }

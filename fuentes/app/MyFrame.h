@@ -36,12 +36,12 @@ public:
     void PostCommand(int id, const char* param) override;
     int GetCommandState(int id, const char* param) override;
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
-    void InvalidateAll(const TTipoInvalidate* tipo) override;
+    void InvalidateAll(const TTipoInvalidate* type) override;
     void Actu_Checks_Global() override;
     void Cambia_Objeto_Seleccionado() override;
     void Traduce_Todo() override;
     void Actu_Botones_Configurables() override;
-    void Estado(int campo, const char* texto) override;  // a text in the status bar
+    void Estado(int field, const char* text) override;  // a text in the status bar
     void OpenFiles(VectorS<TStringNomFitx>& files) override;
     TGestorFormsPpal& Frames() override { return *frames_; }
     TDatos_VarnoGPS* Datos() override { return core_->Datos(); }
@@ -49,9 +49,9 @@ public:
 
     // DataWindow
     void Modificado_Objetos(bool fit, TElementoGPS* e) override;
-    void Invalidate(const TTipoInvalidate* tipo) override;
-    int MessageBoxGPS(const char* texto, const char* title, int flags) override;
-    int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) override;
+    void Invalidate(const TTipoInvalidate* type) override;
+    int MessageBoxGPS(const char* text, const char* title, int flags) override;
+    int AlertPopup(const char* field, const char* value, const char* unit, int above) override;
     void FollowAlert(const char* field, const char* value, const char* unit) override;
     double GetEscalaPorcent() override;
     double GetEscalaMPix() override;
@@ -61,7 +61,7 @@ public:
     Core& GetCore() { return *core_; }
     bool HasForms() const { return hasForms_; }  // else no panel or dialog can be built
     void ToggleFullScreen();
-    void OnDrop(TDragDropDataZKV& datos);
+    void OnDrop(TDragDropDataZKV& drag);
     void DevicesChanged();
     void LayPanelsAside();  // remembers those that are open
     void PutBackPanels();   // opens them again

@@ -59,7 +59,7 @@ public:
 };
 
 template <class T>
-const T* Busca(const std::vector<T>& v, int id) {
+const T* Find(const std::vector<T>& v, int id) {
     for (const T& x : v)
         if (x.command == id) return &x;
     return nullptr;
@@ -67,29 +67,29 @@ const T* Busca(const std::vector<T>& v, int id) {
 
 }  // namespace
 
-bool RunOwnWindow(MyFrame& ventana, int id, const char* param) {
-    TGestorFormsPpal& frames = ventana.Frames();
-    if (OwnWindowState(ventana, id) == CommandVisible) return true;  // it can't be opened
-    if (const Panel* p = Busca(kPanels, id)) {
-        if (TFrameFlotante* abierto = frames.Busca(id))
-            frames.Cierra_Frame_new(abierto);
+bool RunOwnWindow(MyFrame& window, int id, const char* param) {
+    TGestorFormsPpal& frames = window.Frames();
+    if (OwnWindowState(window, id) == CommandVisible) return true;  // it can't be opened
+    if (const Panel* p = Find(kPanels, id)) {
+        if (TFrameFlotante* shown = frames.Busca(id))
+            frames.Cierra_Frame_new(shown);
         else
-            frames.Muestra_Frame(p->create(ventana), id);
-    } else if (const OwnDialog* d = Busca(kDialogs, id)) {
-        d->open(ventana, param);
+            frames.Muestra_Frame(p->create(window), id);
+    } else if (const OwnDialog* d = Find(kDialogs, id)) {
+        d->open(window, param);
     } else {
         return false;
     }
-    ventana.Actu_Checks_Global();
+    window.Actu_Checks_Global();
     return true;
 }
 
-int OwnWindowState(MyFrame& ventana, int id) {
-    const Panel* panel = Busca(kPanels, id);
-    const OwnDialog* dialog = Busca(kDialogs, id);
+int OwnWindowState(MyFrame& window, int id) {
+    const Panel* panel = Find(kPanels, id);
+    const OwnDialog* dialog = Find(kDialogs, id);
     if (!panel && !dialog) return -1;
-    if (!ventana.HasForms() && (panel || dialog->withForm)) return CommandVisible;
-    const bool mark = ventana.Frames().Busca(id) || (id == CMD_FullScreen && ventana.IsFullScreen());
+    if (!window.HasForms() && (panel || dialog->withForm)) return CommandVisible;
+    const bool mark = window.Frames().Busca(id) || (id == CMD_FullScreen && window.IsFullScreen());
     return CommandActive | CommandVisible | (mark ? CommandTicked : 0);
 }
 
@@ -108,11 +108,11 @@ bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     return true;
 }
 
-void CreateCentre(MyFrame& ventana) {
-    TFrameFlotante* centro = nullptr;
-    if (ventana.HasForms())
-        centro = new TCFrame_2D(*ventana.GetCore().View());
+void CreateCentre(MyFrame& window) {
+    TFrameFlotante* centre = nullptr;
+    if (window.HasForms())
+        centre = new TCFrame_2D(*window.GetCore().View());
     else
-        centro = new EmptyCentre;
-    ventana.Frames().SetCentre(centro);
+        centre = new EmptyCentre;
+    window.Frames().SetCentre(centre);
 }

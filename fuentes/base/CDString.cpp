@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string_view De(const char* t) { return t ? t : ""; }
+std::string_view ViewOf(const char* t) { return t ? t : ""; }
 int Position(size_t i) { return i == std::string_view::npos ? -1 : static_cast<int>(i); }
 
 char AsciiUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
@@ -56,7 +56,7 @@ DString CDString::GetNextChar(int pos) const {
 
 // ---- Searching
 
-int CDString::strstr(const char* t) const { return Position(View().find(De(t))); }
+int CDString::strstr(const char* t) const { return Position(View().find(ViewOf(t))); }
 int CDString::search(const char* t) const { return strstr(t); }
 int CDString::search(const BMString& p) const { return p.Busca(c_str(), strlen()); }
 int CDString::strchr(char c) const { return Position(View().find(c)); }
@@ -64,12 +64,12 @@ int CDString::strchr(int start, char c) const { return Position(View().find(c, s
 int CDString::strchr_inv(char c) const { return Position(View().rfind(c)); }
 
 int CDString::strchrs(int start, const char* set) const {
-    return Position(View().find_first_of(De(set), std::max(start, 0)));
+    return Position(View().find_first_of(ViewOf(set), std::max(start, 0)));
 }
 
 int CDString::strstrpos(const char* pattern, int start, bool word, bool capitals, bool withoutAccents,
                         int cp) const {
-    const std::string_view text = View(), lookedFor = De(pattern);
+    const std::string_view text = View(), lookedFor = ViewOf(pattern);
     const size_t from = std::max(start, 0);
     if (lookedFor.empty() || from >= text.size()) return -1;
 
@@ -110,8 +110,8 @@ bool CDString::IsWholeWord(std::string_view t, size_t from, size_t end) {
 
 int CDString::Obten_Siguiente_Palabra(const char* seps) const {
     const std::string_view t = View();
-    const size_t i = t.find_first_of(De(seps));
-    return i == t.npos ? -1 : Position(t.find_first_not_of(De(seps), i));
+    const size_t i = t.find_first_of(ViewOf(seps));
+    return i == t.npos ? -1 : Position(t.find_first_not_of(ViewOf(seps), i));
 }
 
 BMString::BMString(const char* pattern) : pattern_(pattern) {
@@ -139,10 +139,10 @@ int CDString::strncmp(const char* t, int n) const {
     return strlen() == 0 ? -1 : std::strncmp(c_str(), t, std::strlen(t));
 }
 
-int Dstrcmpi(const char* a, const char* b) { return CompareWithoutCase(De(a), De(b)); }
+int Dstrcmpi(const char* a, const char* b) { return CompareWithoutCase(ViewOf(a), ViewOf(b)); }
 
 int Dstrncmpi(const char* a, const char* b, int n) {
-    if (n < 0) n = static_cast<int>(std::min(De(a).size(), De(b).size()));
+    if (n < 0) n = static_cast<int>(std::min(ViewOf(a).size(), ViewOf(b).size()));
     const auto beginning = [n](const char* t) {
         return std::string_view(t ? t : "", t ? ::strnlen(t, n) : 0);
     };
@@ -166,10 +166,10 @@ DString CDString::Mid2(int first, int last) const {
 }
 
 DString CDString::GetParam(const char* key, const char* end) const {
-    const std::string_view t = View(), mark = De(end);
-    size_t i = t.find(De(key));
+    const std::string_view t = View(), mark = ViewOf(end);
+    size_t i = t.find(ViewOf(key));
     if (i == t.npos) return DString();
-    i += De(key).size();
+    i += ViewOf(key).size();
     const size_t j = mark.empty() ? t.npos : t.find(mark, i);
     return SubString(static_cast<int>(i), j == t.npos ? INT_MAX : static_cast<int>(j));
 }
@@ -249,7 +249,7 @@ bool CDString::Separa_Por_Asignacion(DString& key, DString& value) const {
 bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max, bool withEmpty,
                                   int cp) const {
     const DString copy(*this);  // the text may itself stand in the list
-    const std::string separators(De(seps));
+    const std::string separators(ViewOf(seps));
     const std::string_view t = copy.View();
     v.Vacia();
     for (size_t start = 0; start < t.size();) {
@@ -288,7 +288,7 @@ TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool wit
 
 int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool withEmpty) {
     Vacia();
-    const std::string_view separators = De(seps);
+    const std::string_view separators = ViewOf(seps);
     const int n = t.strlen();
     char* p = n > 0 ? &t[0] : nullptr;
     for (int start = 0; start < n;) {

@@ -25,7 +25,7 @@ constexpr int kFinalZeros = 4;  // a UTF-16 text ends with two, even when it was
 const char* No_Null(const char* t) { return t ? t : ""; }
 
 // The memory for n characters, filling what the allocator gives out anyway.
-size_t Tamanyo(long long n, size_t header) {
+size_t BytesFor(long long n, size_t header) {
     if (n > INT_MAX - 64) throw std::length_error("a text is longer than 2 GB");
     return (header + n + kFinalZeros + 7) / 16 * 16 + 8;
 }
@@ -41,7 +41,7 @@ void DString::Free(char* text) {
 // Makes the block hold n characters at least; all else stays.
 void DString::GrowRoom(long long n) {
     const Header old = text_ ? Cab() : Header{0, 0, kAllSettled, 0, 1, false};
-    const size_t bytes = Tamanyo(std::max(n, std::min(old.capacity * 2LL, INT_MAX - 64LL)), sizeof(Header));
+    const size_t bytes = BytesFor(std::max(n, std::min(old.capacity * 2LL, INT_MAX - 64LL)), sizeof(Header));
     void* block = std::realloc(text_ ? text_ - sizeof(Header) : nullptr, bytes);
     if (!block) throw std::bad_alloc();
     const bool fresh = !text_;

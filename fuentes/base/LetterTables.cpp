@@ -78,13 +78,13 @@ constexpr Table kWithoutAccentTable = [] {
 
 static_assert(kLower.size() == kUpper.size() && kAccented.size() == kWithoutAccent.size());
 
-char32_t Busca(const Table& t, char32_t c) { return c < kNumLetters ? t[c] : c; }
+char32_t LookUp(const Table& t, char32_t c) { return c < kNumLetters ? t[c] : c; }
 
 }  // namespace
 
-char32_t TCodePageHelper::Upper(char32_t c) { return Busca(kUpperTable, c); }
-char32_t TCodePageHelper::Lower(char32_t c) { return Busca(kLowerTable, c); }
-char32_t TCodePageHelper::WithoutAccent(char32_t c) { return Busca(kWithoutAccentTable, c); }
+char32_t TCodePageHelper::Upper(char32_t c) { return LookUp(kUpperTable, c); }
+char32_t TCodePageHelper::Lower(char32_t c) { return LookUp(kLowerTable, c); }
+char32_t TCodePageHelper::WithoutAccent(char32_t c) { return LookUp(kWithoutAccentTable, c); }
 
 const char* TCodePageHelper::Expanded(char32_t c) {
     static constexpr std::pair<char32_t, const char*> kPairs[] = {

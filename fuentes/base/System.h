@@ -65,9 +65,9 @@ void Mac_GetPathDocs(DString& t);
 DString Mac_GetPathExe();
 // appends the folders that hold fonts and shared data
 void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);
-TStringNomFitx FontFile(const char* familia);  // the system's regular font of that family; "": none
-void Mac_GetOSDisplayString(DString& t);       // appends the system's name and version
-DString DesktopLanguage();                     // "es"
+TStringNomFitx FontFile(const char* family);  // the system's regular font of that family; "": none
+void Mac_GetOSDisplayString(DString& t);      // appends the system's name and version
+DString DesktopLanguage();                    // "es"
 // 20 capitals and digits of this machine; false with a fixed text when unknown
 bool iPhoneMac_MachineId(DString& t);
 

@@ -50,9 +50,9 @@ public:
     Converter(const Converter&) = delete;
     Converter& operator=(const Converter&) = delete;
     ~Converter() {
-        if (Abierto()) iconv_close(cd_);
+        if (IsOpen()) iconv_close(cd_);
     }
-    bool Abierto() const { return cd_ != reinterpret_cast<iconv_t>(-1); }
+    bool IsOpen() const { return cd_ != reinterpret_cast<iconv_t>(-1); }
 
     // Converts all of t; what can't be read or written, `unit` bytes at a time, becomes `missing`.
     std::string operator()(std::string_view t, size_t unit, std::string_view missing) {
@@ -94,7 +94,7 @@ struct Page8 {
 
 std::unique_ptr<const Page8> ReadPage8(int cp) {
     Converter conv("UTF-16LE", IconvName(cp).c_str());
-    if (!conv.Abierto()) return nullptr;
+    if (!conv.IsOpen()) return nullptr;
     auto p = std::make_unique<Page8>();
     for (int b = 0; b < 256; ++b) {
         const char c = static_cast<char>(b);
@@ -244,7 +244,7 @@ int TCodePageHelper::CodepageNameToNum(const char* name) {
 
 bool TCodePageHelper::AbreCodepage(int cp) {
     cp = Normalise(cp);
-    return cp == 1 || cp == kUtf8 || cp == kUtf16 || FindPage8(cp) || FindConverter(cp, true).Abierto();
+    return cp == 1 || cp == kUtf8 || cp == kUtf16 || FindPage8(cp) || FindConverter(cp, true).IsOpen();
 }
 
 bool TCodePageHelper::AbreCodepage(const TStringNomFitx&, int cp) { return AbreCodepage(cp); }
@@ -272,7 +272,7 @@ std::u16string TCodePageHelper::A_UTF16(std::string_view t, int cp) {
         std::string bytes;
         if (cp != kUtf16) {
             Converter& conv = FindConverter(cp, true);
-            if (!conv.Abierto()) return A_UTF16(t, kWindows1252);
+            if (!conv.IsOpen()) return A_UTF16(t, kWindows1252);
             bytes = conv(t, 1, "\xFD\xFF");
             t = bytes;
         }
@@ -290,7 +290,7 @@ std::string TCodePageHelper::FromUtf16(std::u16string_view t, int cp) {
     const Page8* p = cp == kUtf8 ? nullptr : FindPage8(cp);
     if (cp != kUtf8 && !p) {
         Converter& conv = FindConverter(cp, false);
-        return conv.Abierto() ? conv(bytes, 2, "?") : FromUtf16(t, kWindows1252);
+        return conv.IsOpen() ? conv(bytes, 2, "?") : FromUtf16(t, kWindows1252);
     }
     std::string s;
     s.reserve(t.size());

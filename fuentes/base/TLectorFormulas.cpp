@@ -37,7 +37,7 @@ constexpr Operator kOperators[] = {
 };
 
 struct Function {
-    const char* nombre;
+    const char* name;
     double (*one)(double);
     double (*two)(double, double) = nullptr;
 };
@@ -143,7 +143,7 @@ private:
         const DString name(t_.data() + start, static_cast<int>(i_ - start));
         if (Come('(')) {
             for (const Function& f : kFunctions) {
-                if (name.Strcmpi(f.nombre) != 0) continue;
+                if (name.Strcmpi(f.name) != 0) continue;
                 if (!Expression(1) || (f.two && !(Come(',') && Expression(1))) || !Come(')')) return false;
                 pasos.push_back({.one = f.one, .two = f.two});
                 return true;

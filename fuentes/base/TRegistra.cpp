@@ -26,8 +26,8 @@ bool IsAnyOf(std::string_view name, std::initializer_list<std::string_view> keys
 // paths too.
 bool LooksLikeKey(std::string_view piece) {
     constexpr size_t kShort = 20;
-    const auto has = [&](auto es) {
-        return std::ranges::any_of(piece, [&](unsigned char c) { return es(c) != 0; });
+    const auto has = [&](auto isOne) {
+        return std::ranges::any_of(piece, [&](unsigned char c) { return isOne(c) != 0; });
     };
     return piece.size() >= kShort && piece.find('.') == piece.npos &&
            has([](int c) { return std::isdigit(c); }) && has([](int c) { return std::isalpha(c); });

@@ -19,7 +19,7 @@ class TRegistroUsuario {
 public:
     // Prototype mode offers what is still being developed; the command line sets it once.
     bool EsModoProto() const { return prototype_; }
-    void SetPrototypeMode(bool si) { prototype_ = si; }
+    void SetPrototypeMode(bool on) { prototype_ = on; }
 
     // The edition is chosen at the start, before menus and fields are made.
     enum class Edition { Perdo, Ulsen, Vuz };  // for the land, the air and the water

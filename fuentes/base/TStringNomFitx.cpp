@@ -14,10 +14,10 @@ namespace {
 constexpr const char* kProgramMacro = "$(VarnoGPSApp)";
 
 struct ProgramFolders {
-    DString program, datos, appdata, docs, cache, temp;
+    DString program, data, appdata, docs, cache, temp;
     DString packet;  // holds the data folder, and moves with it
 };
-__attribute__((init_priority(200))) ProgramFolders carpetas;
+__attribute__((init_priority(200))) ProgramFolders folders;
 
 bool IsSeparator(char c) { return c == '/' || c == '\\'; }
 
@@ -69,19 +69,19 @@ DString WithSlashes(const char* t) {
 void TStringNomFitx::SetFolders(const char* program, const char* data, const char* appdata, const char* docs,
                                 const char* cache, const char* temp) {
     const auto clean = [](const char* t) { return WithoutEnd(DString(t)); };
-    carpetas = {clean(program), clean(data), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
-    carpetas.packet = TStringNomFitx(carpetas.datos).npath();
+    folders = {clean(program), clean(data), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
+    folders.packet = TStringNomFitx(folders.data).npath();
 }
 
-DString TStringNomFitx::Ret_Path_Exe() { return carpetas.datos; }
-DString TStringNomFitx::Ret_Path_AppData() { return carpetas.appdata; }
-DString TStringNomFitx::Ret_Path_AppMain() { return carpetas.packet; }
-DString TStringNomFitx::GetCachePath() { return carpetas.cache; }
+DString TStringNomFitx::Ret_Path_Exe() { return folders.data; }
+DString TStringNomFitx::Ret_Path_AppData() { return folders.appdata; }
+DString TStringNomFitx::Ret_Path_AppMain() { return folders.packet; }
+DString TStringNomFitx::GetCachePath() { return folders.cache; }
 
 bool TStringNomFitx::GetMyDocsPath(DString& folder, DString& name) {
     name = "Docs";
-    if (carpetas.docs.strlen() > 0)
-        folder = carpetas.docs;
+    if (folders.docs.strlen() > 0)
+        folder = folders.docs;
     else
         Mac_GetPathDocs(folder);
     return folder.strlen() > 0;
@@ -238,14 +238,14 @@ void TStringNomFitx::Set_Path_del_Fitx(const TStringNomFitx& other) {
 }
 
 bool TStringNomFitx::Set_Path_Exe() {
-    if (carpetas.datos.strlen() == 0) return false;
-    Set_Path(carpetas.datos);
+    if (folders.data.strlen() == 0) return false;
+    Set_Path(folders.data);
     return true;
 }
 
 bool TStringNomFitx::Set_Path_ExeF() {
-    if (carpetas.program.strlen() == 0) return false;
-    Set_Path(carpetas.program);
+    if (folders.program.strlen() == 0) return false;
+    Set_Path(folders.program);
     return true;
 }
 
@@ -257,8 +257,8 @@ bool TStringNomFitx::Set_Path_ExeD(const char* sub) {
 }
 
 void TStringNomFitx::Set_Path_AppData() {
-    if (carpetas.appdata.strlen() > 0)
-        Set_Path(carpetas.appdata);
+    if (folders.appdata.strlen() > 0)
+        Set_Path(folders.appdata);
     else
         Set_Path_Exe();
 }
@@ -266,7 +266,7 @@ void TStringNomFitx::Set_Path_AppData() {
 void TStringNomFitx::Set_Path_Exe_o_AppData() { Set_Path_AppData(); }
 
 void TStringNomFitx::Set_Path_Temp() {
-    if (carpetas.temp.strlen() > 0) return Set_Path(carpetas.temp);
+    if (folders.temp.strlen() > 0) return Set_Path(folders.temp);
     Set_Path_AppData();
     cd("temp");
 }
@@ -342,11 +342,11 @@ void TStringNomFitx::Filtra_Path_Special_Chars(int) {
 bool TStringNomFitx::TieneHotkeys() const { return strchr('*') >= 0 || strchr('?') >= 0; }
 
 void TStringNomFitx::CodificaNomFitx() {
-    if (carpetas.packet.strlen() > 0) Sustituye(carpetas.packet.c_str(), kProgramMacro);
+    if (folders.packet.strlen() > 0) Sustituye(folders.packet.c_str(), kProgramMacro);
 }
 
 void TStringNomFitx::DescodificaNomFitx() {
-    if (carpetas.packet.strlen() > 0) Sustituye(kProgramMacro, carpetas.packet.c_str());
+    if (folders.packet.strlen() > 0) Sustituye(kProgramMacro, folders.packet.c_str());
 }
 
 void TStringNomFitx::Codifica_file_url() {

@@ -22,8 +22,8 @@ void WriteTime(DString& t, bool isNegative, long long hours, int minutes, int se
     DString part;
     t = isNegative ? "-" : "";
     const char* sep = "";
-    const auto put = [&](bool si, long long n) {
-        if (!si) return;
+    const auto put = [&](bool wanted, long long n) {
+        if (!wanted) return;
         t << part.Dsprintf("%s%02lld", sep, n);
         sep = ":";
     };
@@ -65,16 +65,16 @@ void TDifTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
 
 void TDifTemps::A_str_Simple(DString& t) const {
     static constexpr struct {
-        const char* nombre;
-        double hasta;
+        const char* name;
+        double inNext;
     } kUnits[] = {{"s", 60}, {"min", 60}, {"h", 24}, {"d", HUGE_VAL}};
     double v = std::isfinite(segs) ? std::abs(segs) : 0;
     const auto* u = kUnits;
-    for (; std::round(v * 10) >= u->hasta * 10; ++u) v /= u->hasta;
+    for (; std::round(v * 10) >= u->inNext * 10; ++u) v /= u->inNext;
     DString number;
     number.Print_Float_NoZeros(std::round(v * 10) / 10);
     t = segs < 0 ? "-" : "";
-    t << WithDecimalMark(number) << " " << u->nombre;
+    t << WithDecimalMark(number) << " " << u->name;
 }
 
 bool TDifTemps::Lee_Hora(const char* t) {
@@ -172,15 +172,15 @@ bool TTemps::Lee_Hora(const char* t) {
     if (isNegative) ++t;
     skip();
     const char* min = std::strchr(t, ':');
-    const char* seg = min ? std::strchr(min + 1, ':') : nullptr;
-    if (!seg) return false;
+    const char* sec = min ? std::strchr(min + 1, ':') : nullptr;
+    if (!sec) return false;
     const auto whole = [](const char* p, const char* end) {
         return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, end - p))).atoi();
     };
     Hora = whole(t, min);
     if (isNegative) Hora = -Hora;
-    Minuto = whole(min + 1, seg);
-    Segundo = static_cast<float>(Datof(DString(seg + 1, 15)));
+    Minuto = whole(min + 1, sec);
+    Segundo = static_cast<float>(Datof(DString(sec + 1, 15)));
     return Hora < 24 && Minuto < 60 && Segundo < 60;
 }
 
@@ -266,7 +266,7 @@ bool Lee_Temps_GPX(const char* t, TTemps& out) {
 
 void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zones) {
     static constexpr struct {
-        int minutos;
+        int minutes;
         bool summerTime;
         const char* places;
     } kAll[] = {
@@ -308,10 +308,10 @@ void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zones) {
     };
     zones.Vacia();
     for (const auto& z : kAll) {
-        const int m = std::abs(z.minutos);
+        const int m = std::abs(z.minutes);
         TTimeZonesZKV zone;
-        zone.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.places);
-        zone.secondsEast = z.minutos * 60;
+        zone.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutes < 0 ? '-' : '+', m / 60, m % 60, z.places);
+        zone.secondsEast = z.minutes * 60;
         zone.summerTime = z.summerTime;
         zones.Anyade(zone);
     }

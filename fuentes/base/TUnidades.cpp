@@ -11,8 +11,8 @@
 namespace {
 
 struct Unit {
-    TEnumUnidades unidad;
-    const char* nombre;
+    TEnumUnidades unit;
+    const char* name;
     double factor;  // of the international unit of its magnitude
 };
 
@@ -67,9 +67,9 @@ constexpr Unit kUnits[] = {
 
 // The first unit of a list is the user's until another is chosen.
 struct Magnitude {
-    TEnumTipoMagnitudes magnitud;
-    const char* nombre;
-    TEnumUnidades internacional = UNI_None;
+    TEnumTipoMagnitudes quantity;
+    const char* name;
+    TEnumUnidades international = UNI_None;
     std::vector<TEnumUnidades> units = {};
 };
 
@@ -147,16 +147,16 @@ const std::vector<Magnitude>& Magnitudes() {
     return kAll;
 }
 
-const Magnitude& Busca(TEnumTipoMagnitudes quantity) {
+const Magnitude& Find(TEnumTipoMagnitudes quantity) {
     static const Magnitude kNone{MAG_None, ""};
     for (const Magnitude& m : Magnitudes())
-        if (m.magnitud == quantity) return m;
+        if (m.quantity == quantity) return m;
     return kNone;
 }
 
-const Unit* Busca(TEnumUnidades unit) {
+const Unit* Find(TEnumUnidades unit) {
     for (const Unit& u : kUnits)
-        if (u.unidad == unit) return &u;
+        if (u.unit == unit) return &u;
     return nullptr;
 }
 
@@ -173,12 +173,12 @@ double FromKelvin(double v, TEnumUnidades u) {
 }
 
 double Factor(TEnumUnidades u) {
-    const Unit* unit = Busca(u);
+    const Unit* unit = Find(u);
     return unit ? unit->factor : 1;
 }
 
 // Minutes a kilometre and metres a second turn into each other by the same rule.
-double Inversa(double v, TEnumUnidades pace) { return v < 0.00001 ? 0 : Factor(pace) / 60.0 / v; }
+double InversePace(double v, TEnumUnidades pace) { return v < 0.00001 ? 0 : Factor(pace) / 60.0 / v; }
 
 // 2000 m are more than a mile: who thinks in miles reads 1.08 nm.
 double LongestInSmallUnit(TEnumUnidades unit) {
@@ -201,8 +201,8 @@ __attribute__((init_priority(200))) TUnidades Unidades;
 double TUnidades::Convierte(double v, m, u from, u to) {
     if (from == to) return v;
     if (IsTemperature(from) && IsTemperature(to)) return FromKelvin(A_Kelvin(v, from), to);
-    const double international = IsPace(from) ? Inversa(v, from) : v * Factor(from);
-    return IsPace(to) ? Inversa(international, to) : international / Factor(to);
+    const double international = IsPace(from) ? InversePace(v, from) : v * Factor(from);
+    return IsPace(to) ? InversePace(international, to) : international / Factor(to);
 }
 
 double ShownOnScale(double value, TEnumTipoMagnitudes quantity) {
@@ -221,7 +221,7 @@ double TUnidades::Convierte_a_Metrico(double v, m quantity, u from) {
 }
 
 TEnumUnidades TUnidades::Unidad_Por_Defecto(m quantity) {
-    const std::vector<u>& units = Busca(quantity).units;
+    const std::vector<u>& units = Find(quantity).units;
     if (units.empty()) return UNI_None;
     const int chosen = ReadChosen ? ReadChosen(quantity) : -1;
     for (const u unit : units)
@@ -233,7 +233,7 @@ TEnumUnidades UnitOfPace() {
     return Unidades.Unidad_Por_Defecto(MAG_Distance) == UNI_Mile ? UNI_MinutePerMile : UNI_MinutePerKilometre;
 }
 
-TEnumUnidades TUnidades::Unidad_Internacional(m quantity) { return Busca(quantity).internacional; }
+TEnumUnidades TUnidades::Unidad_Internacional(m quantity) { return Find(quantity).international; }
 
 TEnumUnidades TUnidades::Unidad_Standard_IGC(m quantity) {
     switch (quantity) {
@@ -258,7 +258,7 @@ void TUnidades::Cambia_Default_Unit(m quantity, u unit) {
 TEnumUnidades TUnidades::Busca_Unidad(const char* name) {
     if (!name || !*name) return UNI_None;
     for (const Unit& u : kUnits)
-        if (Dstrcmpi(name, Nombre_Unidad(u.unidad, true)) == 0) return u.unidad;
+        if (Dstrcmpi(name, Nombre_Unidad(u.unit, true)) == 0) return u.unit;
     return UNI_None;
 }
 
@@ -269,15 +269,15 @@ bool TUnidades::IsMagnitudeString(m quantity) {
 
 const char* TUnidades::Nombre_Unidad(u unit, bool longForm) {
     if (unit == UNI_MapScale) return longForm ? "1:XXX.XXX" : "";
-    const Unit* found = Busca(unit);
-    return found ? found->nombre : "";
+    const Unit* found = Find(unit);
+    return found ? found->name : "";
 }
 
 const char* TUnidades::Nombre_Unidad_Mag(m quantity, bool international) {
     return Nombre_Unidad(international ? Unidad_Internacional(quantity) : Unidad_Por_Defecto(quantity));
 }
 
-void TUnidades::Nombre_Mag(m quantity, DString& t) { t = Busca(quantity).nombre; }
+void TUnidades::Nombre_Mag(m quantity, DString& t) { t = Find(quantity).name; }
 
 int TUnidades::Decimales_Display(m quantity) {
     if (quantity == MAG_Transparency) return 0;
@@ -346,10 +346,10 @@ double TUnidades::Lee_String_Unit(m quantity, const char* t) {
 
 void TUnidades::Rellena_Lista_Combo(VectorS<DString>& list, m quantity) {
     list.Vacia();
-    for (const u unit : Busca(quantity).units) list.Anyade(DString(Nombre_Unidad(unit, true)));
+    for (const u unit : Find(quantity).units) list.Anyade(DString(Nombre_Unidad(unit, true)));
 }
 
 TEnumUnidades TUnidades::UnitInList(m quantity, int i) {
-    const std::vector<u>& units = Busca(quantity).units;
+    const std::vector<u>& units = Find(quantity).units;
     return i >= 0 && i < std::ssize(units) ? units[i] : UNI_None;
 }

@@ -147,8 +147,8 @@ public:
     u UnitInList(m quantity, int i);                       // the unit of that line of the list
 
     // The settings install these; without them every magnitude has its built-in default.
-    int (*ReadChosen)(m magnitud) = nullptr;  // -1: the default
-    void (*SaveChosen)(m magnitud, u unidad) = nullptr;
+    int (*ReadChosen)(m quantity) = nullptr;  // -1: the default
+    void (*SaveChosen)(m quantity, u unit) = nullptr;
 };
 
 extern TUnidades Unidades;

@@ -88,9 +88,9 @@ void ChangePixels(TDibIG& picture, const std::function<void(uint8_t* pixel)>& ch
     if (picture.twice) ChangePixels(*picture.twice, change);
 }
 
-void TSkinVarnoGPS::Init(bool forzar) {
+void TSkinVarnoGPS::Init(bool force) {
     const int night = Config->Windows.Vision_Nocturna != 0;
-    if (!forzar && night == night_) return;
+    if (!force && night == night_) return;
     night_ = night;
     const DesktopTheme& theme = night && !CurrentTheme.IsDark() ? kSoftDark : CurrentTheme;
     for (int i = 0; i < NumColours; i++) {
@@ -105,13 +105,13 @@ void TSkinVarnoGPS::Init(bool forzar) {
     LeeInt_GpsIni("Menus_Owner_Draw", Menus_Owner_Draw = 1);
 }
 
-void TSkinVarnoGPS::LeeColor_GpsIni(const char* clave, TColorIG& color) const {
-    DString texto;
-    Config->GetValorStr(GetSkinSection(), clave, texto);
-    if (texto.strlen())
-        color = uint32_t(texto.atoi64());
+void TSkinVarnoGPS::LeeColor_GpsIni(const char* key, TColorIG& color) const {
+    DString text;
+    Config->GetValorStr(GetSkinSection(), key, text);
+    if (text.strlen())
+        color = uint32_t(text.atoi64());
     else if (Registro.EsModoProto())  // so that the file lists every key
-        Config->SetValorStr(GetSkinSection(), clave, "");
+        Config->SetValorStr(GetSkinSection(), key, "");
 }
 
 void TSkinVarnoGPS::LeeInt_GpsIni(const char* key, int& value) const {
@@ -208,7 +208,7 @@ void TSkinVarnoGPS::InitPropiedades() {
                                                          {&buttons_more, "buttons_more.png"},
                                                          {&elements, "elements20.png"},
                                                          {&fields, "buttonsCampos16.png"}};
-    for (const auto& [dib, nombre] : looseOnes) CargaImagenSkinB(nombre, *dib);
+    for (const auto& [dib, name] : looseOnes) CargaImagenSkinB(name, *dib);
     if (!dark_) return;
     for (TDibIG* picture :
          {&section_.imagen, &but_normal.imagen, &but_pressed.imagen, &closedArrow, &openArrow, &updown_arrow})
@@ -221,10 +221,9 @@ TRectIG TSkinVarnoGPS::Cell(const TDibIG& strip, int n) {
     return {n * side, 0, (n + 1) * side, side};
 }
 
-bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above,
-                                          bool disabled) {
+bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool next, bool pressed, bool above, bool disabled) {
     const int n = disabled ? 0 : pressed ? 1 : above ? 2 : 3;
-    out = Cell(SkinVarnoGPS.navArrows, siguiente ? 7 - n : n);
+    out = Cell(SkinVarnoGPS.navArrows, next ? 7 - n : n);
     return true;
 }
 
@@ -248,11 +247,11 @@ void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     const TDibIG& dib = flags & Pressed   ? SkinPestanyas.closePressed
                         : flags & Hovered ? SkinPestanyas.closeHover
                                           : SkinPestanyas.close;
-    const int ancho = dib.Width(), alto = std::abs(dib.Height()), middle = (rect.top + rect.bottom) / 2;
-    rect.left = rect.right - 2 - ancho;
-    rect.top = middle - alto / 2;
-    rect.bottom = middle + alto / 2;
-    if (ancho)
-        dc.StretchDIBits_Transparent({rect.left, rect.top, rect.left + ancho, rect.top + alto},
-                                     {0, 0, ancho, alto}, dib);
+    const int width = dib.Width(), height = std::abs(dib.Height()), middle = (rect.top + rect.bottom) / 2;
+    rect.left = rect.right - 2 - width;
+    rect.top = middle - height / 2;
+    rect.bottom = middle + height / 2;
+    if (width)
+        dc.StretchDIBits_Transparent({rect.left, rect.top, rect.left + width, rect.top + height},
+                                     {0, 0, width, height}, dib);
 }

@@ -49,7 +49,7 @@ public:
         NumColours
     };
 
-    void Init(bool forzar);  // chooses the colours anew when day has become night, or when forced
+    void Init(bool force);  // chooses the colours anew when day has become night, or when forced
     const char* GetSkinSection() const { return night_ > 0 ? "SkinNight" : "SkinDay"; }
     const TColorIG& operator[](EColor c) const { return colours_[c]; }
     bool IsDark() const { return dark_; }  // at night, and in a dark theme
@@ -85,7 +85,7 @@ public:
 
     // The square cell of a strip.
     static TRectIG Cell(const TDibIG& strip, int n);
-    static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above, bool disabled);
+    static bool Rect_props_arrows_nav(TRectIG& out, bool next, bool pressed, bool above, bool disabled);
     static bool Rect_props_edit(TRectIG& out, bool pressed, bool above);
     TRectIG lists_arrows_GetRect_down();       // of updown_arrow
     TRectIG buttons_more_GetRect(bool first);  // a half of buttons_more
@@ -95,7 +95,7 @@ public:
                     EColor colour) const;  // a frame around the row that gets the keys
 
 private:
-    void LeeColor_GpsIni(const char* clave, TColorIG& color) const;
+    void LeeColor_GpsIni(const char* key, TColorIG& color) const;
     void LeeInt_GpsIni(const char* key, int& value) const;
     TDibIG& Strip(const char* file, bool keyed);
 

@@ -23,13 +23,13 @@ static_assert(std::ranges::adjacent_find(kCommands, std::ranges::greater_equal()
                   std::end(kCommands),
               "The rows of commands.def stand in the order of their numbers, and each number stands once.");
 
-const Comanda* Busca(TComandasVarnoGPS id) {
+const Comanda* Find(TComandasVarnoGPS id) {
     const auto* c = std::ranges::lower_bound(kCommands, id, {}, &Comanda::id);
     return c != std::end(kCommands) && c->id == id ? c : nullptr;
 }
 
-char Letter(int tipo) {
-    switch (tipo) {
+char Letter(int type) {
+    switch (type) {
         case TC_MainMenu:
             return 'm';
         case TC_Buttons:
@@ -61,32 +61,32 @@ char Letter(int tipo) {
 
 }  // namespace
 
-void NomComanda(TComandasVarnoGPS id, DString& nombre, const char*) {
-    const Comanda* c = Busca(id);
-    nombre = !c ? "" : *c->texto ? c->texto : c->nombre;
+void NomComanda(TComandasVarnoGPS id, DString& name, const char*) {
+    const Comanda* c = Find(id);
+    name = !c ? "" : *c->texto ? c->texto : c->nombre;
     if (!c || !*c->texto) return;
-    TIdiomaDef::Sustituye_Id_Idioma(nombre);
-    if (nombre.strstr("_???_") >= 0 || nombre == c->texto) nombre = c->nombre;  // without a language file
+    TIdiomaDef::Sustituye_Id_Idioma(name);
+    if (name.strstr("_???_") >= 0 || name == c->texto) name = c->nombre;  // without a language file
 }
 
 int IDiconComanda(TComandasVarnoGPS id, bool, bool) {
-    const Comanda* c = Busca(id);
+    const Comanda* c = Find(id);
     return c ? c->icono : -1;
 }
 
 bool ComandaRepetitiva(TComandasVarnoGPS id) {
-    const Comanda* c = Busca(id);
+    const Comanda* c = Find(id);
     return c && c->repeats;
 }
 
 bool IsTickableCommand(TComandasVarnoGPS id) {
-    const Comanda* c = Busca(id);
+    const Comanda* c = Find(id);
     return c && c->sets.ends_with('x');
 }
 
-void TListaTodasComandas::Set_Comandas(int tipo) {
+void TListaTodasComandas::Set_Comandas(int type) {
     clear();
-    const char letter = Letter(tipo);
+    const char letter = Letter(type);
     for (const Comanda& c : kCommands)
         if (letter && c.sets.find(letter) != c.sets.npos) push_back(c.id);
 }

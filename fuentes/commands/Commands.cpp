@@ -35,11 +35,11 @@ DString TItemComanda::Nombre() const {
 void TItemComanda::Guarda_XML(TItemXML& item) const {
     if (id != -1) item.AddInt("id", id, true);
     if (key) {
-        const std::string texto = keycode::Texto(key);
-        if (texto.empty())
+        const std::string text = keycode::Texto(key);
+        if (text.empty())
             item.AddInt("key", key, true);
         else
-            item.AddStr("key", texto.c_str(), true);
+            item.AddStr("key", text.c_str(), true);
     }
     item.AddStr("name", nombre, true, -1, false);
     item.AddStr("param", param, true, -1, false);
@@ -49,11 +49,11 @@ void TItemComanda::Guarda_XML(TItemXML& item) const {
     if (submenu) submenu->SaveItems(*item.NewItem("Menu"));
 }
 
-bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel) {
-    const DString numero = item["id"], codigo = item["key"];
-    id = numero.strlen() ? numero.atoi() : -1;
-    key = keycode::Lee(codigo.View());
-    if (!key) key = codigo.atoi();
+bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int level) {
+    const DString number = item["id"], keyText = item["key"];
+    id = number.strlen() ? number.atoi() : -1;
+    key = keycode::Lee(keyText.View());
+    if (!key) key = keyText.atoi();
     nombre = item["name"];
     param = item["param"];
     icono = item["icon"];
@@ -61,9 +61,9 @@ bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel
     version = DString(item["version"]).atoi();
     submenu.reset();
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].Nombre == "Menu" && !item[i].IsAttribute && nivel < kMaxLevels) {
+        if (item[i].Nombre == "Menu" && !item[i].IsAttribute && level < kMaxLevels) {
             submenu = std::make_unique<TVectorComandas>();
-            submenu->ReadItems(item[i], error, nivel + 1);
+            submenu->ReadItems(item[i], error, level + 1);
         }
     return true;
 }
@@ -72,14 +72,14 @@ bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel
 
 TVectorComandas::TVectorComandas(const TVectorComandas& o) : nombre(o.nombre) { Anyade(o, false); }
 
-void TVectorComandas::Anyade_Comanda(TComandasVarnoGPS id, bool defecto, const char* nom, const char* param,
-                                     const char* icono, int pos, bool) {
+void TVectorComandas::Anyade_Comanda(TComandasVarnoGPS id, bool isDefault, const char* name,
+                                     const char* param, const char* icon, int pos, bool) {
     auto item = std::make_unique<TItemComanda>(id);
-    item->nombre = nom;
+    item->nombre = name;
     item->param = param;
-    item->icono = icono;
-    if (defecto) SetComandaDefault(-1);
-    item->defecto = defecto;
+    item->icono = icon;
+    if (isDefault) SetComandaDefault(-1);
+    item->defecto = isDefault;
     Anyade(item.release(), pos);
 }
 
@@ -90,9 +90,9 @@ void TVectorComandas::Anyade_Popup(const char* title, const TVectorComandas& sub
     Anyade(item.release());
 }
 
-void TVectorComandas::Anyade(const TVectorComandas& otro, bool submenu) {
-    if (submenu) return Anyade_Popup(otro.nombre, otro);
-    for (int i = 0, n = otro.Numero(); i < n; i++) Anyade(new TItemComanda(otro[i]));
+void TVectorComandas::Anyade(const TVectorComandas& other, bool submenu) {
+    if (submenu) return Anyade_Popup(other.nombre, other);
+    for (int i = 0, n = other.Numero(); i < n; i++) Anyade(new TItemComanda(other[i]));
 }
 
 int TVectorComandas::Busca(TComandasVarnoGPS id) const {
@@ -130,12 +130,12 @@ void TVectorComandas::Elimina_Comanda_Propiedades() {
 
 // Files
 
-void TVectorComandas::ReadItems(const TItemXML& menu, DString& error, int nivel) {
+void TVectorComandas::ReadItems(const TItemXML& menu, DString& error, int level) {
     for (int i = 0; i < menu.Numero(); i++) {
         const TItemXML& item = menu[i];
         if (item.IsAttribute || !(item.Nombre == "Item") || !VerificaPlataform(item)) continue;
-        auto nuevo = std::make_unique<TItemComanda>();
-        if (nuevo->Lee_XML(item, error, false, nivel)) Anyade(nuevo.release());
+        auto entry = std::make_unique<TItemComanda>();
+        if (entry->Lee_XML(item, error, false, level)) Anyade(entry.release());
     }
 }
 
@@ -144,23 +144,23 @@ void TVectorComandas::SaveItems(TItemXML& menu) const {
 }
 
 bool TVectorComandas::Lee_Vector_XML(TFicheroZKV& f, DString& error) {
-    TItemXML raiz;
-    if (!TGestorXML().LeeItem(f, raiz, error)) return false;
-    TVectorComandas nuevo;
-    nuevo.ReadItems(raiz, error, 0);
-    VectorP<TItemComanda>::Swap(nuevo);
+    TItemXML root;
+    if (!TGestorXML().LeeItem(f, root, error)) return false;
+    TVectorComandas fresh;
+    fresh.ReadItems(root, error, 0);
+    VectorP<TItemComanda>::Swap(fresh);
     return true;
 }
 
-bool TVectorComandas::Lee_Vector_XML(const TStringNomFitx& nom, DString& error) {
+bool TVectorComandas::Lee_Vector_XML(const TStringNomFitx& file, DString& error) {
     TFicheroZKV f;
-    return f.Abre(nom, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_Vector_XML(f, error);
+    return f.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_Vector_XML(f, error);
 }
 
-bool TVectorComandas::Guarda_Vector_XML(TFicheroZKV& f, int nivel) const {
+bool TVectorComandas::Guarda_Vector_XML(TFicheroZKV& f, int level) const {
     TItemXML menu("Menu");
     SaveItems(menu);
-    return TGestorXML().GuardaItem(f, menu, nivel);
+    return TGestorXML().GuardaItem(f, menu, level);
 }
 
 namespace {
@@ -178,9 +178,9 @@ TStringNomFitx InData(const TStringNomFitx& file) {
     return n;
 }
 
-bool SaveTo(const TVectorComandas& v, const TStringNomFitx& nom, DString* error) {
+bool SaveTo(const TVectorComandas& v, const TStringNomFitx& file, DString* error) {
     TFicheroZKV f;
-    if (!f.Abre(nom, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, error)) return false;
+    if (!f.Abre(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, error)) return false;
     return v.Guarda_Vector_XML(f) & f.CierraEx(true, error);
 }
 
@@ -188,9 +188,9 @@ bool SaveTo(const TVectorComandas& v, const TStringNomFitx& nom, DString* error)
 
 // The user's own file, under another name from now on.
 static bool PutAside(const TStringNomFitx& own, DString& error) {
-    TStringNomFitx copia = own;
-    copia.Texto() << ".BAK";
-    if (TFitxUtils::Move_File(own, copia)) return true;
+    TStringNomFitx backup = own;
+    backup.Texto() << ".BAK";
+    if (TFitxUtils::Move_File(own, backup)) return true;
     error << own;
     return false;
 }
@@ -252,7 +252,7 @@ TVectorComandas CjtoComandas_Botones, CjtoComandas_Teclas, CjtoComandas_MovingMa
 namespace {
 
 struct Set {
-    int tipo;
+    int type;
     TVectorComandas& commands;
     const char *file, *title;
 };
@@ -277,23 +277,23 @@ const Set kSets[] = {
 
 }  // namespace
 
-TVectorComandas* GetVectorComandas_porTipo(int tipo) {
+TVectorComandas* GetVectorComandas_porTipo(int type) {
     for (const Set& c : kSets)
-        if (c.tipo == tipo) return &c.commands;
+        if (c.type == type) return &c.commands;
     return nullptr;
 }
 
-void Nom_Tipo_Comanda(int tipo, DString& title) {
+void Nom_Tipo_Comanda(int type, DString& title) {
     title = "";
     for (const Set& c : kSets)
-        if (c.tipo == tipo) title = c.title;
+        if (c.type == type) title = c.title;
     TIdiomaDef::Sustituye_Id_Idioma(title);
 }
 
 void LoadCommands(DString& error) {
     for (const Set& c : kSets) {
         c.commands.file = c.file;
-        c.commands.mark = c.tipo >= TC_DruvelMenu ? 2 : 0;
+        c.commands.mark = c.type >= TC_DruvelMenu ? 2 : 0;
         c.commands.Lee(&error);
     }
     if (!CjtoComandas_EditPolilineas.Numero()) CjtoComandas_EditPolilineas.Set_EditPolilinea();

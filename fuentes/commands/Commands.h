@@ -24,7 +24,7 @@ enum : TComandasVarnoGPS {
 enum : TComandasVarnoGPS { SUBMENU_File = 3062, SUBMENU_Edit = 3064, SUBMENU_Tools = 3065 };
 
 // The display name in the user's language; empty for an unknown command.
-void NomComanda(TComandasVarnoGPS id, DString& nombre, const char* param = nullptr);
+void NomComanda(TComandasVarnoGPS id, DString& name, const char* param = nullptr);
 // its place in the strip of icons; -1
 int IDiconComanda(TComandasVarnoGPS id, bool ticked = false, bool = false);
 bool ComandaRepetitiva(TComandasVarnoGPS id);  // runs on while its button is held
@@ -48,13 +48,13 @@ enum ETipoComandasVarnoGPS {
     TC_DruvelButtons = 19,
     TC_DruvelKeys = 20,
 };
-TVectorComandas* GetVectorComandas_porTipo(int tipo);  // null: no such set
-void Nom_Tipo_Comanda(int tipo, DString& title);
+TVectorComandas* GetVectorComandas_porTipo(int type);  // null: no such set
+void Nom_Tipo_Comanda(int type, DString& title);
 
 // The commands that may stand in a set of this kind.
 class TListaTodasComandas : public std::vector<TComandasVarnoGPS> {
 public:
-    void Set_Comandas(int tipo);
+    void Set_Comandas(int type);
     void SortAlpha();  // by display name
 };
 
@@ -76,7 +76,7 @@ struct TItemComanda {
 
     DString Nombre() const;  // as it is shown, but for references such as "{H12}"
     void Guarda_XML(TItemXML& item) const;
-    bool Lee_XML(const TItemXML& item, DString& error, bool = false, int nivel = 0);  // true
+    bool Lee_XML(const TItemXML& item, DString& error, bool = false, int level = 0);  // true
 };
 
 // A menu or toolbar, as elements fill it and the window shows it. At most one entry is the default.
@@ -94,14 +94,14 @@ public:
     TVectorComandas(const char* title, int) : nombre(title) {}
     TVectorComandas(const TVectorComandas& o);
 
-    void Anyade_Comanda(TComandasVarnoGPS id, bool defecto = false, const char* nombre = nullptr,
-                        const char* param = nullptr, const char* icono = nullptr, int pos = -1, bool = false);
+    void Anyade_Comanda(TComandasVarnoGPS id, bool isDefault = false, const char* name = nullptr,
+                        const char* param = nullptr, const char* icon = nullptr, int pos = -1, bool = false);
     void Anyade_Popup(const char* title, const TVectorComandas& submenu, TComandasVarnoGPS id = -1);
-    void Anyade_Submenu_Sort(const TCampos& campos);         // "sort by", with a command for each field
-    void Anyade(const TVectorComandas& otro, bool submenu);  // false: its entries one by one
+    void Anyade_Submenu_Sort(const TCampos& fields);          // "sort by", with a command for each field
+    void Anyade(const TVectorComandas& other, bool submenu);  // false: its entries one by one
     // The same, with what `e` puts in place of entries whose parameter holds "+menu+" or "+submenu+".
-    void Anyade(const TVectorComandas& otro, const TElementoGPS* e);
-    void Anyade_Vector_Copia(const TVectorComandas& otro) { Anyade(otro, false); }
+    void Anyade(const TVectorComandas& other, const TElementoGPS* e);
+    void Anyade_Vector_Copia(const TVectorComandas& other) { Anyade(other, false); }
     using VectorP<TItemComanda>::Anyade;
 
     int Busca(TComandasVarnoGPS id) const;        // the first one, or -1
@@ -114,14 +114,14 @@ public:
     bool Guarda(DString* error = nullptr);  // the user's copy
     bool LoadDefault(DString& error);       // the program's own again; the user's copy becomes a backup
     bool SaveAsDefault(DString* error = nullptr);
-    bool Lee_Vector_XML(const TStringNomFitx& nombre, DString& error);
+    bool Lee_Vector_XML(const TStringNomFitx& file, DString& error);
     bool Lee_Vector_XML(TFicheroZKV& f, DString& error);
-    bool Guarda_Vector_XML(TFicheroZKV& f, int nivel = 0) const;
+    bool Guarda_Vector_XML(TFicheroZKV& f, int level = 0) const;
     void Set_EditPolilinea();  // the buttons of the polyline editor
     bool Verifica_Teclas_Ok(DString& notice) const;
 
 private:
-    void ReadItems(const TItemXML& menu, DString& error, int nivel);
+    void ReadItems(const TItemXML& menu, DString& error, int level);
     void SaveItems(TItemXML& menu) const;
     friend struct TItemComanda;
 };

@@ -76,9 +76,9 @@ inline constexpr Nombre kNames[] = {
 
 inline int Lee(std::string_view t) {  // 0: no key
     int bits = 0;
-    for (const auto& [texto, bit] : {Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}, Nombre{"Alt+", Alt},
-                                     Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}})
-        if (t.starts_with(texto)) bits |= bit, t.remove_prefix(texto.size());
+    for (const auto& [text, bit] : {Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}, Nombre{"Alt+", Alt},
+                                    Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}})
+        if (t.starts_with(text)) bits |= bit, t.remove_prefix(text.size());
     for (const Nombre& n : kNames)
         if (n.texto == t) return bits | n.key;
     if (t.size() == 1 && ((t[0] >= 'A' && t[0] <= 'Z') || (t[0] >= '0' && t[0] <= '9'))) return bits | t[0];

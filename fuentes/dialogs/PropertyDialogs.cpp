@@ -30,20 +30,20 @@ static bool ChooseFont(TElementoGPS&, TEnumCampo field, TValCampo& val) {
     auto* letter = static_cast<TFontIG*>(val.objeto);
     wxFontInfo info(std::max(1, (std::abs(letter->lfHeight) * 3 + 2) / 4));
     info.FaceName(letter->GetName()).Bold(letter->lfWeight > 0);
-    wxFontData datos;
-    datos.SetInitialFont(wxFont(info));
-    wxFontDialog dialog(wxGetActiveWindow(), datos);
+    wxFontData data;
+    data.SetInitialFont(wxFont(info));
+    wxFontDialog dialog(wxGetActiveWindow(), data);
     if (dialog.ShowModal() != wxID_OK) return false;
 
     const wxFont chosen = dialog.GetFontData().GetChosenFont();
-    TFontIG nueva = *letter;
-    const int alto = (chosen.GetPointSize() * 4 + 1) / 3;
-    nueva.Create(DString(chosen.GetFaceName()), letter->lfHeight > 0 ? alto : -alto, letter->created_scale,
-                 false, letter->factor);
-    nueva.lfWeight = chosen.GetWeight() > wxFONTWEIGHT_MEDIUM ? kBold : 0;
-    *letter = nueva;
-    val.texto = nueva.GetName();
-    if (field == CAMPO_WaypointFont) val.objeto = &(firstOwn = nueva);  // each of several copies it
+    TFontIG font = *letter;
+    const int height = (chosen.GetPointSize() * 4 + 1) / 3;
+    font.Create(DString(chosen.GetFaceName()), letter->lfHeight > 0 ? height : -height, letter->created_scale,
+                false, letter->factor);
+    font.lfWeight = chosen.GetWeight() > wxFONTWEIGHT_MEDIUM ? kBold : 0;
+    *letter = font;
+    val.texto = font.GetName();
+    if (field == CAMPO_WaypointFont) val.objeto = &(firstOwn = font);  // each of several copies it
     return true;
 }
 

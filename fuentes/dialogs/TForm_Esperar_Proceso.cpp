@@ -18,28 +18,28 @@ namespace {
 
 // The window of the running job. The main thread makes and deletes it, the job's thread posts to it.
 std::mutex lock;
-TForm_Esperar_Proceso* actual = nullptr;
+TForm_Esperar_Proceso* current = nullptr;
 
 // Answers the former one: the commands of a script start jobs within its own.
 TForm_Esperar_Proceso* SetCurrent(TForm_Esperar_Proceso* form) {
     const std::lock_guard close(lock);
-    return std::exchange(actual, form);
+    return std::exchange(current, form);
 }
 
 // Work that the main thread does itself: the window stands beside it and is refreshed between its steps.
 std::unique_ptr<TForm_Esperar_Proceso> withoutThread;
 
-bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const char* title,
-                             bool& notResponding, EModoProcesosLentos modo, bool) {
-    switch (modo) {
+bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* text, const char* title, bool& notResponding,
+                             EModoProcesosLentos mode, bool) {
+    switch (mode) {
         case MPL_ThreadEnded: {
             const std::lock_guard close(lock);
-            if (actual) actual->PostCloseFromThread();
+            if (current) current->PostCloseFromThread();
             return true;
         }
         case MPL_Open:
             withoutThread = std::make_unique<TForm_Esperar_Proceso>();
-            withoutThread->Display_Proceso(m, texto, title, notResponding, false);
+            withoutThread->Display_Proceso(m, text, title, notResponding, false);
             return true;
         case MPL_Refresh:
             if (withoutThread) {
@@ -55,14 +55,14 @@ bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const ch
     }
     TForm_Esperar_Proceso form;
     TForm_Esperar_Proceso* const outer = SetCurrent(&form);
-    form.Display_Proceso(m, texto, title, notResponding, true);
+    form.Display_Proceso(m, text, title, notResponding, true);
     SetCurrent(outer);
     return true;
 }
 
-int FuncMessageBoxProcesosLentosWX(void*, const char* texto, const char* title, int flags, int,
+int FuncMessageBoxProcesosLentosWX(void*, const char* text, const char* title, int flags, int,
                                    TCallbackVarno*) {
-    return Application_MessageBox(texto, title, flags);
+    return Application_MessageBox(text, title, flags);
 }
 
 }  // namespace
@@ -72,7 +72,7 @@ void TForm_Esperar_Proceso::InitCallbacks(wxWindow*) {
 }
 
 bool TForm_Esperar_Proceso::CancelCurrent() {
-    TForm_Esperar_Proceso* const form = actual ? actual : withoutThread.get();
+    TForm_Esperar_Proceso* const form = current ? current : withoutThread.get();
     if (form) form->BotCancelarClick(nullptr);
     return form;
 }
@@ -97,10 +97,10 @@ void TForm_Esperar_Proceso::DeclareControls() {
     DeclareEventVCL(&TForm_Esperar_Proceso::FormCloseQuery, "TForm_Esperar_Proceso::FormCloseQuery");
 }
 
-void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, const char* title,
+void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* text, const char* title,
                                             bool& notResponding, bool modal) {
     BotCancelar->Caption = PtrIdiomaDef->Windows.Cancel;
-    text_ = texto;
+    text_ = text;
     SetTitle(wxString(DString(title)));
     monitor_ = &m;
     notResponding_ = notResponding;
@@ -125,7 +125,7 @@ void TForm_Esperar_Proceso::Actualiza_Monitores() {
     int n = 0;
     for (TMonitorProc* m = monitor_; m; m = m->Child) n++;
     while (frames_.Numero() > n) frames_.EliminaUltim();
-    int alto = 0;
+    int height = 0;
     TMonitorProc* m = monitor_;
     for (int i = 0; i < n; i++, m = m->Child) {
         if (!frames_.Existe(i)) {
@@ -137,13 +137,13 @@ void TForm_Esperar_Proceso::Actualiza_Monitores() {
             frames_.Anyade(frame);
         }
         frames_[i].SetMonitor(m);
-        alto += frames_[i].Height;
+        height += frames_[i].Height;
     }
     if (!updates_) SetFittedText(*LabelDescripcion, text_);
     const int header = LabelDescripcion->Top + LabelDescripcion->Height;
     if (PanelSuperior->Height != header) PanelSuperior->Height = header;
-    alto += PanelSuperior->Height + PanelInferior->Height;
-    if (ClientHeight != alto) ClientHeight = alto;
+    height += PanelSuperior->Height + PanelInferior->Height;
+    if (ClientHeight != height) ClientHeight = height;
     updates_++;
 }
 
@@ -158,14 +158,14 @@ void TForm_Esperar_Proceso::TimerVentanaEsperarTimer(TvclObject*) {
     ticks_++;
     Actualiza_Monitores();
     const double percentage = monitor_->Porcentaje();
-    const int posicion = monitor_->Position;
-    if (posicion >= 0 || percentage > 0.00001 || monitor_->FuncCancel) BotCancelar->Visible = true;
-    if (posicion < 0 && percentage <= 0.00001) return;
+    const int position = monitor_->Position;
+    if (position >= 0 || percentage > 0.00001 || monitor_->FuncCancel) BotCancelar->Visible = true;
+    if (position < 0 && percentage <= 0.00001) return;
     TTemps64_UTC now;
     now.Set_Ahora();
-    if (posicion != position_) {
+    if (position != position_) {
         change_ = now;
-        position_ = posicion;
+        position_ = position;
     } else if (now - change_ > LongestWait && monitor_->HayStop()) {
         notResponding_ = true;
         Close();

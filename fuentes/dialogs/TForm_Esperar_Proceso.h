@@ -24,7 +24,7 @@ public:
     static bool CancelCurrent();                     // asks the running job to end; false: there is no window
 
     // Returns when the window has closed; without `modal` at once.
-    void Display_Proceso(TMonitorProc& m, const char* texto, const char* title, bool& notResponding,
+    void Display_Proceso(TMonitorProc& m, const char* text, const char* title, bool& notResponding,
                          bool modal);
     void Actualiza_Monitores();
     void PostCloseFromThread() { PostExecuteF(&TForm_Esperar_Proceso::evCloseFromThread); }

@@ -16,9 +16,9 @@
 
 static TForm_Opciones_New* theOnly = nullptr;
 
-void TForm_Opciones_New::Abre(TVisor_VarnoGPS& visor, const char* page) {
+void TForm_Opciones_New::Abre(TVisor_VarnoGPS& view, const char* page) {
     if (!theOnly) theOnly = new TForm_Opciones_New;  // the main window deletes it
-    theOnly->Init(visor, page);
+    theOnly->Init(view, page);
 }
 
 TForm_Opciones_New* TForm_Opciones_New::OpenOne() {
@@ -80,10 +80,10 @@ void TForm_Opciones_New::SetTexts() {
     EditSearch->SetHint(DString(PtrIdiomaDef->Opciones[306]));  // "Search settings"
 }
 
-void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
-    view_ = &visor;
+void TForm_Opciones_New::Init(TVisor_VarnoGPS& view, const char* page) {
+    view_ = &view;
     if (!nothingFound_) nothingFound_ = std::make_unique<TConfigManager>(nullptr, nullptr);
-    options_ = visor.GetConfigManagerMain(true);
+    options_ = view.GetConfigManagerMain(true);
     EditSearch->ChangeValue("");  // the last search would hide what is asked for now
     options_->SetSearchFilter("");
     TConfigManager* first = page && *page ? options_->RetornaPaginaId(page) : nullptr;
@@ -108,10 +108,10 @@ void TForm_Opciones_New::EvCambiaSelect(TElementoGPS* e) {
 
 void TForm_Opciones_New::EditSearchChange(TvclObject*) {
     if (!options_) return;
-    DString filtro = EditSearch->GetValue();
-    filtro.Saca_EspaciosTabs_AntesDespues();
-    filtro.A_Mayusculas();
-    options_->SetSearchFilter(filtro);
+    DString filter = EditSearch->GetValue();
+    filter.Saca_EspaciosTabs_AntesDespues();
+    filter.A_Mayusculas();
+    options_->SetSearchFilter(filter);
     Datos_Modificados(options_);
     // The first page with something on it, when nothing is left of the one shown.
     const TElementoGPS* shown = properties->GetMainElem();

@@ -23,11 +23,11 @@ public:
     ~TForm_Opciones_New() override;
     void DeclareControls() override;
 
-    static void Abre(TVisor_VarnoGPS& visor, const char* page);
+    static void Abre(TVisor_VarnoGPS& view, const char* page);
     static TForm_Opciones_New* OpenOne();  // null while it is hidden
 
     // pagina: the `id` of a page, which is then shown with what lies below it; null: all.
-    void Init(TVisor_VarnoGPS& visor, const char* page);
+    void Init(TVisor_VarnoGPS& view, const char* page);
     void Datos_Modificados(TElementoGPS* e);
     void ReTranslate();  // the language has changed
     bool Ejecuta_Comanda(int id, const char* param);

@@ -92,11 +92,11 @@ DString InTheUsersWords(DString told) {
 
 }  // namespace
 
-void SetFittedText(TLabel& label, const DString& texto) {
-    const int ancho = label.GetSize().x;
-    label.Caption = texto;
-    label.Wrap(ancho);
-    label.SetSize(ancho, label.GetBestSize().y);
+void SetFittedText(TLabel& label, const DString& text) {
+    const int width = label.GetSize().x;
+    label.Caption = text;
+    label.Wrap(width);
+    label.SetSize(width, label.GetBestSize().y);
 }
 
 TFrame_Esperar_SubProceso::TFrame_Esperar_SubProceso(TControl* parent) : TFrame(parent) { Create_wx(parent); }
@@ -112,9 +112,9 @@ void TFrame_Esperar_SubProceso::DeclareControls() {
 
 void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
     if (!m) return;
-    if (const DString texto = m->Texto_Proceso(false); texto != text_) {
-        text_ = texto;
-        SetFittedText(*LabelDescripcion2, InTheUsersWords(texto));
+    if (const DString text = m->Texto_Proceso(false); text != text_) {
+        text_ = text;
+        SetFittedText(*LabelDescripcion2, InTheUsersWords(text));
     }
     // Of a single step, which is another part's work, that part tells how far it is.
     const bool isPassedOn = m->Numero == 1 && m->Child;
@@ -127,9 +127,9 @@ void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
     }
     Actu_Prevision_Tiempo(m);
     constexpr int kBesideText = 8, kAboveBar = 12, kNothing = 1;
-    const int alto = (text_.strlen() ? LabelDescripcion2->Height + kBesideText : kNothing) +
-                     (isPassedOn ? 0 : PanelBarraTemps->Height + kAboveBar);
-    if (Height != alto) Height = alto;
+    const int height = (text_.strlen() ? LabelDescripcion2->Height + kBesideText : kNothing) +
+                       (isPassedOn ? 0 : PanelBarraTemps->Height + kAboveBar);
+    if (Height != height) Height = height;
 }
 
 // The time left shows after the first minute, and changes every 20 seconds at most.
@@ -137,12 +137,12 @@ void TFrame_Esperar_SubProceso::Actu_Prevision_Tiempo(TMonitorProc* m) {
     TTempsUTC now;
     now.Set_Ahora();
     if (m->Began.Es_NULL()) m->Began = now;
-    const double segundos = now.Segs1970() - m->Began.Segs1970() + 1;
-    const int posicion = m->Position;
-    if (segundos <= 60 || posicion <= 0 || now.Segs1970() - shownTime_.Segs1970() <= 20) return;
-    const double missing = (m->Numero - posicion) / (posicion / segundos);
-    DString texto;
-    TDifTemps(std::max(missing, 0.)).A_str_Hora(texto, true, true, true, false);
-    LabelTiempoFalta->Caption = texto;
+    const double seconds = now.Segs1970() - m->Began.Segs1970() + 1;
+    const int position = m->Position;
+    if (seconds <= 60 || position <= 0 || now.Segs1970() - shownTime_.Segs1970() <= 20) return;
+    const double missing = (m->Numero - position) / (position / seconds);
+    DString text;
+    TDifTemps(std::max(missing, 0.)).A_str_Hora(text, true, true, true, false);
+    LabelTiempoFalta->Caption = text;
     shownTime_ = now;
 }

@@ -8,7 +8,7 @@ class TPanel;
 class TProgressBar;
 
 // Shows the text in as many lines as its width needs, and gives the label that height.
-void SetFittedText(TLabel& label, const DString& texto);
+void SetFittedText(TLabel& label, const DString& text);
 
 // One monitor of a slow job in the wait window: what it does, how far it is, and how long it will still take.
 class TFrame_Esperar_SubProceso : public TFrame {

@@ -31,40 +31,40 @@
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
-TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre) {
-    switch (tipo) {
+TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS type, TElementoGPS* parent) {
+    switch (type) {
         case OBJ_Track:
-            return new TVolGPS(padre);
+            return new TVolGPS(parent);
         case OBJ_Route:
-            return new TRuta(padre);
+            return new TRuta(parent);
         case OBJ_Waypoint:
-            return new TBaliza(padre);
+            return new TBaliza(parent);
         case OBJ_WaypointFile:
-            return new TBalizas(padre);
+            return new TBalizas(parent);
         case OBJ_Polyline:
-            return new TPolilineaCoords(padre);
+            return new TPolilineaCoords(parent);
         case OBJ_Map:
-            return new TMapa(padre);
+            return new TMapa(parent);
         case OBJ_Layer:
-            return new TCapaPolilineas(padre);
+            return new TCapaPolilineas(parent);
         case OBJ_LayerList:
-            return new TCapasPolilineas(padre);
+            return new TCapasPolilineas(parent);
         case OBJ_TrackPoint:
-            return new TPuntVol(padre);
+            return new TPuntVol(parent);
         case OBJ_Attachments:
-            return new TContenedor(padre);
+            return new TContenedor(parent);
         case OBJ_Multiple:
             return new TElementoGPSMultipleProps;
         case OBJ_DataFolder:
-            return new TManagerFiles(nullptr, padre);
+            return new TManagerFiles(nullptr, parent);
         case OBJ_AttachedFile:
-            return new TFitxCont(nullptr, padre);
+            return new TFitxCont(nullptr, parent);
         case OBJ_ElevationModel:
-            return new TRelieve(padre);
+            return new TRelieve(parent);
         case OBJ_PhotoFolder:
-            return new TFotos(padre);
+            return new TFotos(parent);
         case OBJ_Photo:
-            return new TFoto(padre);
+            return new TFoto(parent);
         default:
             return nullptr;
     }
@@ -267,21 +267,21 @@ enum Place {
 
 }  // namespace
 
-void CreateCollections(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
-    TElementoGPS* loaded = &datos.Loaded();
-    datos.AddCollection(Maps(loaded));
-    datos.AddCollection(Tracks(loaded));
-    datos.AddCollection(WaypointFiles(loaded));
-    datos.AddCollection(Routes(loaded));
-    datos.AddCollection(Sets(loaded, datos));
-    datos.AddCollection(Pois(loaded));
-    datos.AddCollection(Fleet(loaded, datos));
-    datos.AddCollection(Devices(padre, datos));
-    datos.AddCollection(RemoteData(padre));
-    datos.AddCollection(Photos(loaded));
-    datos.AddCollection(Friends(loaded, datos));
-    datos.AddCollection(Reliefs(loaded, datos));
-    datos.AddCollection(Simulator());
+void CreateCollections(TDatos_VarnoGPS& data, TElementoGPS* parent) {
+    TElementoGPS* loaded = &data.Loaded();
+    data.AddCollection(Maps(loaded));
+    data.AddCollection(Tracks(loaded));
+    data.AddCollection(WaypointFiles(loaded));
+    data.AddCollection(Routes(loaded));
+    data.AddCollection(Sets(loaded, data));
+    data.AddCollection(Pois(loaded));
+    data.AddCollection(Fleet(loaded, data));
+    data.AddCollection(Devices(parent, data));
+    data.AddCollection(RemoteData(parent));
+    data.AddCollection(Photos(loaded));
+    data.AddCollection(Friends(loaded, data));
+    data.AddCollection(Reliefs(loaded, data));
+    data.AddCollection(Simulator());
 }
 
 TCjtoCharts& TDatos_VarnoGPS::Mapas() { return static_cast<TCjtoCharts&>(*collections_[PLACE_Maps].node); }

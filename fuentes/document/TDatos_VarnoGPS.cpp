@@ -41,7 +41,7 @@ public:
     TElementoGPSvacio() : TElementoGPS(OBJ_Other, nullptr) {}
 };
 
-TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
+TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
     : empty_(std::make_unique<TElementoGPSvacio>()), loaded_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
@@ -53,8 +53,8 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
         return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&
                address.A_StrTot(text, false, ", ");
     };
-    loaded_->padre = padre;
-    CreateCollections(*this, padre);
+    loaded_->padre = parent;
+    CreateCollections(*this, parent);
     Config->PickTolerancePixels = float(Config->Windows.UIWindowsScale * 5 + 10);
 }
 
@@ -113,11 +113,11 @@ void TDatos_VarnoGPS::ClearManagerFiles() {
         if (c.forgetFolders) c.forgetFolders();
 }
 
-int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* title, int flags, int, TCallbackVarno*) {
+int TDatos_VarnoGPS::MessageBoxGPS(const char* text, const char* title, int flags, int, TCallbackVarno*) {
     if (flags & MB_Silent) return ANSWER_Ok;
-    RegistraComun(DString("MessageBox ") << texto << "\n", true);
+    RegistraComun(DString("MessageBox ") << text << "\n", true);
     KelmLogger->LogWarningMessage();
-    return ElemsIO.MessageBoxIO(texto, title, flags);
+    return ElemsIO.MessageBoxIO(text, title, flags);
 }
 
 int TDatos_VarnoGPS::AlertPopup(const char*, const char*, const char*, int) { return 0; }
@@ -164,57 +164,57 @@ void FinishRenaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNom
 
 }  // namespace
 
-bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
+bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
     if (!e || !e->PermisoBorrarArchivo() || e->bits.solo_lectura) return false;
     const TStringNomFitx old = e->nombre;
-    TStringNomFitx nuevo = old;
-    nuevo.Set_nom_fitx_ext(nombre);
+    TStringNomFitx fresh = old;
+    fresh.Set_nom_fitx_ext(name);
     bool ok = true;
     if (!e->IsFile()) {
-        if (nuevo.View() == old.View()) return true;
+        if (fresh.View() == old.View()) return true;
         const CompleteEdit complete(undo, *e);
         undo.Empila(*e, TUndoEditElementoGPS::MODIFIES, false);
         // A member of a set has a mere name, though it may have had a file before.
-        e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(nombre)) : nuevo;
+        e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(name)) : fresh;
         e->TeModifique();
     } else {
-        nuevo.Anyade_Ext_sinohay(old.extension());
-        if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !IsSameFile(nuevo, old)) {
+        fresh.Anyade_Ext_sinohay(old.extension());
+        if (TFitxUtils::Verifica_Existencia_Archivo(fresh) && !IsSameFile(fresh, old)) {
             DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
-            question.Sustituye("%s", nuevo);
+            question.Sustituye("%s", fresh);
             if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) != ANSWER_Yes)
                 return false;
         }
         // What can't be written back whole keeps its file, and its changes with it; so does what others may
         // have written into.
-        const bool converts = !nuevo.es_extension(old.extension());
+        const bool converts = !fresh.es_extension(old.extension());
         const bool untouched = dynamic_cast<TBalizasBase*>(e) &&
                                TFitxUtils::Verifica_Existencia_Archivo(old) &&
                                (!e->Modificado() || FileStamps::ChangedElsewhere(old));
         if (!converts && (untouched || LostInFile(*e, old).strlen() > 0)) {
             const DString stamp = FileStamps::Note(old);
-            const ReplacedElement replaced(nuevo, *e);
-            ok = TFitxUtils::Move_File(old, nuevo);
-            if (ok) FileStamps::Recall(nuevo, stamp), replaced.FileWasReplaced();
+            const ReplacedElement replaced(fresh, *e);
+            ok = TFitxUtils::Move_File(old, fresh);
+            if (ok) FileStamps::Recall(fresh, stamp), replaced.FileWasReplaced();
         } else {
-            ok = AskAboutLosses(*e, nuevo) == ANSWER_Yes && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+            ok = AskAboutLosses(*e, fresh) == ANSWER_Yes && ElemsIO.Guarda_Elemento_Directo(fresh, *e);
         }
         if (!ok)
             e->nombre = old;
         else if (!converts)  // another format may hold less than the old file, which stays
-            FinishRenaming(*this, *e, old, nuevo);
+            FinishRenaming(*this, *e, old, fresh);
     }
     ClearManagerFiles();
     return ok;
 }
 
-bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    const auto da = [&](double valor, const DString& texto) {
-        val.valor = valor;
-        val.texto = WithDecimalMark(texto);
+bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
+    const auto give = [&](double value, const DString& text) {
+        val.valor = value;
+        val.texto = WithDecimalMark(text);
         return true;
     };
-    switch (int(campo)) {
+    switch (int(field)) {
         case CAMPO_Alarm:
         case CAMPO_Event:
         case CAMPO_ProgramAllocMemory:
@@ -223,34 +223,34 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
             val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " KB";
             return true;
         case CAMPO_ScalePercent:
-            return da(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");
+            return give(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");
         case CAMPO_ScaleMetresPerPixel:
-            return da(GetEscalaMPix(), DString() << GetEscalaMPix());
+            return give(GetEscalaMPix(), DString() << GetEscalaMPix());
         case CAMPO_Battery: {  // battery; negative on mains
             bool external = false;
-            int charge = -1, estado = 0;
-            if (!TBaterias::GetStatus(external, charge, estado) || charge < 0) return da(0, "--");
-            return da(external ? -std::max(charge, 1) : charge, DString(external ? "AC " : "")
-                                                                    << charge << "%");
+            int charge = -1, state = 0;
+            if (!TBaterias::GetStatus(external, charge, state) || charge < 0) return give(0, "--");
+            return give(external ? -std::max(charge, 1) : charge, DString(external ? "AC " : "")
+                                                                      << charge << "%");
         }
         case CAMPO_RoadCategory:
             RefreshNetCategory();
-            if (roadCategory < 0) return da(-1, "--");
+            if (roadCategory < 0) return give(-1, "--");
             val.valor = roadCategory;
             return true;
     }
     for (const auto& c : collections_)
-        if (c.campo && c.campo(campo, val, p)) return true;
-    if (campo == CAMPO_GroundAltitudeUnderCursor || campo == CAMPO_LiveAltitude) {
+        if (c.campo && c.campo(field, val, p)) return true;
+    if (field == CAMPO_GroundAltitudeUnderCursor || field == CAMPO_LiveAltitude) {
         constexpr float kUnknown = -20000, kLowest = -1000;
         if (const float height = raton.Rellenado() ? Altura_Suelo(raton, false, kUnknown) : kUnknown;
             height > kLowest) {
             val.valor = height;
-            empty_->Prepara_String_Campo(campo, val, p);
+            empty_->Prepara_String_Campo(field, val, p);
         }
         return true;
     }
-    if (campo != CAMPO_MouseCoordinates && campo != CAMPO_Coordinates) return false;
+    if (field != CAMPO_MouseCoordinates && field != CAMPO_Coordinates) return false;
     if (raton.Rellenado()) raton.Coord_a_String(val.texto);
     return true;
 }

@@ -90,8 +90,8 @@ struct TAnimador09 {
 class TEventoGPS {
 public:
     virtual ~TEventoGPS() = default;
-    virtual void Post_Message(unsigned mensaje, unsigned a, unsigned b) = 0;
-    virtual void Post_MessageNew(unsigned mensaje, unsigned a, unsigned b) = 0;
+    virtual void Post_Message(unsigned message, unsigned a, unsigned b) = 0;
+    virtual void Post_MessageNew(unsigned message, unsigned a, unsigned b) = 0;
     virtual int GetEvent(unsigned&, unsigned&, unsigned&) { return 0; }
 };
 
@@ -101,22 +101,22 @@ public:
 // ask for a certain kind go through them. Main thread only.
 class TDatos_VarnoGPS {
 public:
-    explicit TDatos_VarnoGPS(TElementoGPS* padre);  // the root of the data tree
+    explicit TDatos_VarnoGPS(TElementoGPS* parent);  // the root of the data tree
     TDatos_VarnoGPS(const TDatos_VarnoGPS&) = delete;
     TDatos_VarnoGPS& operator=(const TDatos_VarnoGPS&) = delete;
     virtual ~TDatos_VarnoGPS();
 
     // The window. flags and answers are those of TElemsIO::MessageBoxIO; with bit 30 the answer is 1 and
     // nothing is shown.
-    virtual int MessageBoxGPS(const char* texto, const char* title, int flags, int arg = 0,
+    virtual int MessageBoxGPS(const char* text, const char* title, int flags, int arg = 0,
                               TCallbackVarno* cb = nullptr);
     // A field left its limits; encima: upwards.
-    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int above);
+    virtual int AlertPopup(const char* field, const char* value, const char* unit, int above);
     virtual void FollowAlert(const char* field, const char* value, const char* unit);  // while it is shown
     // Loaded data changed; encaja: the view is to show all of it.
     virtual void Modificado_Objetos(bool fit, TElementoGPS* e) = 0;
-    virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;
-    virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
+    virtual void InvalidateAll(const TTipoInvalidate* type) = 0;
+    virtual void Invalidate(const TTipoInvalidate* type) = 0;
     virtual double GetEscalaPorcent() { return 1; }
     virtual double GetEscalaMPix() { return 1; }
     virtual bool Verifica_Objeto(const TElementoGPS* e);  // it is loaded: ask before using a kept pointer
@@ -131,16 +131,16 @@ public:
     void Rellena_Command_Popup_SendTo(TTipoObjetoGPS kind, TVectorComandas& menu, TElementoGPS* e);
 
     // An empty element of a kind, the caller's; null for kinds that can't be made this way.
-    static TElementoGPS* CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre);
+    static TElementoGPS* CreaElementoGPS(TTipoObjetoGPS type, TElementoGPS* parent);
 
     bool Anyade_Objeto(TElementoGPS* e, DString& error);  // true: the document owns it now
     // Gives an element, and its file, another name. Without an extension it keeps its own.
-    bool Renombra_Elemento(TElementoGPS* e, const char* nombre);
+    bool Renombra_Elemento(TElementoGPS* e, const char* name);
     bool DatosVacio() const;  // nothing that the user opened
     size_t Memoria_Usada() const;
     void Init_Nombres();       // the nodes' names in the user's language
     void ClearManagerFiles();  // data folders are scanned again when they are next shown
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p);
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p);
 
     // ---- Finding. The element if it is open and of that class, else null; the pointer may be a stale one.
     TVolGPS* Busca_Vuelo(const TElementoGPS* e);
@@ -251,8 +251,8 @@ public:
     void Enviar_Tracks();
     bool Envia_Ruta_GPS(const TRuta& route);
     bool Envia_Archivo_Email(const TStringNomFitx& file);
-    TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado);  // goes on in an existing file
-    TTrackRutaBase* GetAnimationTrack();                                      // null once it is closed
+    TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& created);  // goes on in an existing file
+    TTrackRutaBase* GetAnimationTrack();                                       // null once it is closed
     // Opens the port, or closes it when it is open. `withGps` false: the fleet starts without a port.
     void Inicia_Moving_Map(bool withGps, bool withoutRealTime, int port);
     TDatosMovilMovingMap* Ini_Simulador(bool everyTrack);  // answers the mobile of the played one
@@ -335,6 +335,6 @@ private:
     std::unique_ptr<FileNameIndex> fileNames_;
 };
 
-// Gives a new document its collections, in the order of the data tree. Each room adds its own there. `padre`
+// Gives a new document its collections, in the order of the data tree. Each room adds its own there. `parent`
 // is the root of the data tree.
-void CreateCollections(TDatos_VarnoGPS& datos, TElementoGPS* padre);
+void CreateCollections(TDatos_VarnoGPS& data, TElementoGPS* parent);

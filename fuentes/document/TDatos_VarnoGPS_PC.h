@@ -6,10 +6,10 @@ class DataWindow {
 public:
     virtual ~DataWindow() = default;
     virtual void Modificado_Objetos(bool fit, TElementoGPS* e) = 0;
-    virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;
-    virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
-    virtual int MessageBoxGPS(const char* texto, const char* title, int flags) = 0;
-    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) = 0;
+    virtual void InvalidateAll(const TTipoInvalidate* type) = 0;
+    virtual void Invalidate(const TTipoInvalidate* type) = 0;
+    virtual int MessageBoxGPS(const char* text, const char* title, int flags) = 0;
+    virtual int AlertPopup(const char* field, const char* value, const char* unit, int above) = 0;
     virtual void FollowAlert(const char* field, const char* value, const char* unit) = 0;
     virtual double GetEscalaPorcent() = 0;
     virtual double GetEscalaMPix() = 0;
@@ -22,13 +22,13 @@ public:
     using TDatos_VarnoGPS::TDatos_VarnoGPS;
     ~TDatos_VarnoGPS_PC() override { SetWindow(nullptr); }
 
-    void SetWindow(DataWindow* ventana);
+    void SetWindow(DataWindow* window);
 
-    int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) override;
+    int AlertPopup(const char* field, const char* value, const char* unit, int above) override;
     void FollowAlert(const char* field, const char* value, const char* unit) override;
     void Modificado_Objetos(bool fit, TElementoGPS* e) override;
-    void InvalidateAll(const TTipoInvalidate* tipo) override;
-    void Invalidate(const TTipoInvalidate* tipo) override;
+    void InvalidateAll(const TTipoInvalidate* type) override;
+    void Invalidate(const TTipoInvalidate* type) override;
     double GetEscalaPorcent() override;
     double GetEscalaMPix() override;
 

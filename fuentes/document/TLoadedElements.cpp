@@ -7,7 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Other, nullptr), data_(datos) {
+TLoadedElements::TLoadedElements(TDatos_VarnoGPS& data) : TElementoGPS(OBJ_Other, nullptr), data_(data) {
     nombre = "TLoadedElements";
     bits.expandido = true;
 }
@@ -20,37 +20,37 @@ static void AddOwnChildren(TElementoGPS& collection, VectorP<TElementoGPS>& list
         if (collection.Tipo() == OBJ_ElementSet || !IsMemberOfSet(child)) list.Anyade(child);
 }
 
-int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) {
+int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     const bool branches = Config->Vistas.Tree_Open_Branched;
-    const int before = hijos.Numero();
+    const int before = children.Numero();
     for (const auto place :
          {DocumentCollection::CHILDREN, DocumentCollection::CHILDREN_ONLY, DocumentCollection::ALONE})
         for (const DocumentCollection& c : data_.Collections()) {
             if (!c.node || c.tree != place) continue;
             if (place == DocumentCollection::ALONE) {
-                if (!c.isEmpty || !c.isEmpty()) hijos.Anyade(c.node.get());
+                if (!c.isEmpty || !c.isEmpty()) children.Anyade(c.node.get());
             } else if (place == DocumentCollection::CHILDREN && branches) {
-                hijos.Anyade(c.node.get());
+                children.Anyade(c.node.get());
             } else {
-                AddOwnChildren(*c.node, hijos, p);
+                AddOwnChildren(*c.node, children, p);
             }
         }
-    if (Libro_de_Vuelos().Abierto()) hijos.Anyade(Libro_de_Vuelos());
-    const int n = hijos.Numero() - before;
+    if (Libro_de_Vuelos().Abierto()) children.Anyade(Libro_de_Vuelos());
+    const int n = children.Numero() - before;
     if (n && !shown_) bits.expandido = true;
     shown_ = n > 0;
     return n;
 }
 
-TDibIG* TLoadedElements::GetIcon(int& indice, TStringNomFitx&) {
-    indice = 32;
+TDibIG* TLoadedElements::GetIcon(int& index, TStringNomFitx&) {
+    index = 32;
     return nullptr;
 }
 
-bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
-    if (Config->Vistas.Tree_Open_Branched || !hijo || hijo->Tipo() != OBJ_Map) return false;
+bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
+    if (Config->Vistas.Tree_Open_Branched || !child || child->Tipo() != OBJ_Map) return false;
     TElementoGPS* maps = data_.Collection(OBJ_MapSet);
-    return maps && maps->Desplaza_Orden_hijo(hijo, pasos);
+    return maps && maps->Desplaza_Orden_hijo(child, steps);
 }
 
 int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

@@ -6,13 +6,13 @@ class TDatos_VarnoGPS;
 // The node of the data tree under which all open data is listed.
 class TLoadedElements : public TElementoGPS {
 public:
-    explicit TLoadedElements(TDatos_VarnoGPS& datos);
+    explicit TLoadedElements(TDatos_VarnoGPS& data);
 
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     bool TieneHijos() const override { return true; }
-    TDibIG* GetIcon(int& indice, TStringNomFitx& fichero) override;
-    bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) override;
-    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+    TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    bool Desplaza_Orden_hijo(TElementoGPS* child, int steps) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 private:
     TDatos_VarnoGPS& data_;

@@ -31,7 +31,7 @@ struct TDrawingHooks {
     std::function<bool(const TStringNomFitx& name, bool write)> EsFicheroRaster;
     std::function<ReaderPtr()> NewPlugInReader;
     // False: the plug-in behind this open reader wants no cache.
-    std::function<bool(TVisorGrandesBitmaps& visor, CellCacheParams& params)> Usar_Cache_Params;
+    std::function<bool(TVisorGrandesBitmaps& reader, CellCacheParams& params)> Usar_Cache_Params;
     std::function<bool(TDibIG& dib, const TStringNomFitx& name, DString& error, TMonitorProc*)> Guarda_Raster;
 
     // The program's own big images.

@@ -46,7 +46,7 @@ std::shared_ptr<const LinePicture> PictureOfLine(const TDibIG* dib) {
     return picture;
 }
 
-DString Texto(const wchar_t* text, int length) {
+DString ToText(const wchar_t* text, int length) {
     std::u16string t;
     for (uint32_t c : std::wstring_view(text, size_t(length))) {
         if (c > 0xFFFF) t += char16_t(0xD7C0 + (c >> 10));
@@ -317,7 +317,7 @@ void IDC::DrawTextA(const char* text, int length, TRectIG& rect, int format, int
 void IDC::DrawTextW(const wchar_t* text, int length, TRectIG& rect, int format) {
     if (!f1_fonts || !text) return;
     if (length < 0) length = int(std::wcslen(text));
-    DrawWithEngine(Texto(text, length), rect, format, length);
+    DrawWithEngine(ToText(text, length), rect, format, length);
 }
 
 TDibIGyMask* IDC::GetFontCharBitmap(wchar_t c, TRectIG& rect, int& advance, int& offset) {

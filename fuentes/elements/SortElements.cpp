@@ -15,24 +15,24 @@ namespace {
 
 // All that one comparison needs, side by side.
 struct TextKey {
-    uint64_t inicio = 0;  // the first 8 bytes as a number, which decides most comparisons
-    std::string_view texto;
+    uint64_t head = 0;  // the first 8 bytes as a number, which decides most comparisons
+    std::string_view text;
     int i;
 
-    TextKey(std::string_view t, int i) : texto(t), i(i) {
-        std::memcpy(&inicio, t.data(), std::min<size_t>(t.size(), 8));
-        inicio = __builtin_bswap64(inicio);
+    TextKey(std::string_view t, int i) : text(t), i(i) {
+        std::memcpy(&head, t.data(), std::min<size_t>(t.size(), 8));
+        head = __builtin_bswap64(head);
     }
     int Compare(const TextKey& b) const {
-        if (inicio != b.inicio) return inicio < b.inicio ? -1 : 1;
-        return texto.compare(b.texto);
+        if (head != b.head) return head < b.head ? -1 : 1;
+        return text.compare(b.text);
     }
 };
 
 struct NumberKey {
-    double valor;
+    double value;
     int i;
-    int Compare(const NumberKey& b) const { return (valor > b.valor) - (valor < b.valor); }
+    int Compare(const NumberKey& b) const { return (value > b.value) - (value < b.value); }
 };
 
 template <class Key>

@@ -136,7 +136,7 @@ void TCoordsManager::Obten_Campos_Props(TCampos& fields) {
     const bool degrees = projection_.Get_Proyeccion() == PROY_LatLon, oneText = def->Usa_Coords_Str();
     DString address;
     const struct {
-        int campo;
+        int field;
         bool has;
     } all[] = {
         {CAMPO_CoordLatitude, degrees},
@@ -153,7 +153,7 @@ void TCoordsManager::Obten_Campos_Props(TCampos& fields) {
         {CAMPO_CoordAddress, Direccion && Direccion(*p, kAddressMetres, address) && address.strlen()},
     };
     for (const auto& c : all)
-        if (c.has) fields.Anyade(TEnumCampo(c.campo));
+        if (c.has) fields.Anyade(TEnumCampo(c.field));
 }
 
 void TCoordsManager::SetMetres(TValCampo& val, double metres, const DString& written) const {

@@ -25,7 +25,7 @@ public:
 
     // The address of a position within so many metres, its parts joined by ", "; false: none. Filled by the
     // search for addresses.
-    static inline std::function<bool(const TPuntoCoord&, float metros, DString& direccion)> Direccion;
+    static inline std::function<bool(const TPuntoCoord&, float metres, DString& address)> Direccion;
 
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;

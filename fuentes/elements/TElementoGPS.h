@@ -124,7 +124,7 @@ public:
     virtual bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
                              const char* options);
     virtual bool Lee(const TStringNomFitx& name, DString& error, TMonitorProc* m);
-    virtual bool LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m, bool resumen,
+    virtual bool LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m, bool summary,
                        const char* options);
     virtual bool GravaStream(TFicheroStreamElementoGPS& s);
     virtual bool LeeStream(TFicheroStreamElementoGPS& s);
@@ -229,7 +229,7 @@ public:
     virtual int Dragable(int type, int index);  // 0: no, 1: only a copy
     virtual bool Aceptas_Drag(TElementoGPS& e, bool copy);
     virtual bool Desplaza_a(TPuntoCoord& p, int index, EMoveFlags flags);
-    virtual bool Desplaza_Todo(const vector2D& metres, float height, float turn, const TDifTemps& tiempo);
+    virtual bool Desplaza_Todo(const vector2D& metres, float height, float turn, const TDifTemps& time);
     virtual void Pinta_Drag(IDCcoord& idc, const TPointIG& p, int index, int mode);
     virtual int Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS* model, DString& message,
                            unsigned short keys);
@@ -262,7 +262,7 @@ public:
     virtual int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index);
     virtual bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                              bool submenu) const;
-    virtual bool Obten_Estado_Boton(int command, int& state, int& aux, bool& active, bool& marcado);
+    virtual bool Obten_Estado_Boton(int command, int& state, int& aux, bool& active, bool& checked);
 
     virtual bool Color_Campo_en_Lista(TEnumCampo field, TColorIG& background, TColorIG& text);
     virtual TElementoGPS* CreaElementoToCopy(const char* options);  // one that can stand alone, or null

@@ -129,7 +129,7 @@ static void Sort(VectorP<TElementoGPS>& list, int first, int last, bool visibleF
     struct Key {
         TElementoGPS* e;
         bool isBehind;
-        DString nombre;
+        DString name;
     };
     first = std::max(first, 0);
     if (last < 0 || last >= list.Numero()) last = list.Numero() - 1;
@@ -140,10 +140,10 @@ static void Sort(VectorP<TElementoGPS>& list, int first, int last, bool visibleF
         if (!list.Existe(i)) continue;
         TElementoGPS& e = list[i];
         keys.push_back({&e, visibleFirst && !e.bits.visible, e.StrForComparations()});
-        keys.back().nombre.A_Mayusculas();
+        keys.back().name.A_Mayusculas();
     }
     std::stable_sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) {
-        return a.isBehind != b.isBehind ? b.isBehind : a.nombre.View() < b.nombre.View();
+        return a.isBehind != b.isBehind ? b.isBehind : a.name.View() < b.name.View();
     });
     size_t k = 0;
     for (int i = first; i <= last; i++) {

@@ -124,8 +124,8 @@ void TFicheroZKV::OpenSource(std::unique_ptr<ByteSource> source, int mode, const
     mode_ = mode;
     name_ = name;
     if (!window_) window_ = std::make_unique_for_overwrite<unsigned char[]>(kWindowSize);
-    ini_ = window_.get();
-    limit_ = mode & (MF_Write | MF_Append | MF_InPlace) ? ini_ + kWindowSize : ini_;
+    start_ = window_.get();
+    limit_ = mode & (MF_Write | MF_Append | MF_InPlace) ? start_ + kWindowSize : start_;
     MoveWindow(0);
     dirty0_ = dirty1_ = nullptr;
     if (mark_) Codepage = 0;  // it was the last file's
@@ -146,7 +146,7 @@ bool TFicheroZKV::CierraEx(bool saving, DString* error) {
     const bool ok = source_->Cierra(saving && !failed_, reason) && !(saving && failed_);
     source_ = nullptr;
     open_ = false;
-    ini_ = cur_ = end_ = limit_ = nullptr;
+    start_ = cur_ = end_ = limit_ = nullptr;
     base_ = 0;
     if ((!ok || failed_) && error) {
         // "The file %s can't be written."
@@ -165,13 +165,13 @@ void TFicheroZKV::Fail(const char* reason) {
 
 void TFicheroZKV::MoveWindow(long long pos) {
     base_ = pos;
-    cur_ = end_ = ini_;
+    cur_ = end_ = start_;
 }
 
 bool TFicheroZKV::FlushWindow() {
     if (!dirty1_) return !failed_;
     errno = 0;
-    if (!source_->Write(base_ + (dirty0_ - ini_), dirty0_, dirty1_ - dirty0_))
+    if (!source_->Write(base_ + (dirty0_ - start_), dirty0_, dirty1_ - dirty0_))
         Fail(errno ? std::strerror(errno) : "");
     dirty0_ = dirty1_ = nullptr;
     return !failed_;
@@ -183,10 +183,10 @@ bool TFicheroZKV::Rellena() {
         if (cur_ < end_) return true;
     }
     if (!open_ || !FlushWindow()) return false;
-    const long long pos = PosActual64(), n = source_->Lee(pos, ini_, kWindowSize);
+    const long long pos = PosActual64(), n = source_->Lee(pos, start_, kWindowSize);
     if (n == 0) return false;  // the window stays as it was
     MoveWindow(pos);
-    if (n > 0) end_ = ini_ + n;
+    if (n > 0) end_ = start_ + n;
     return n > 0;
 }
 
@@ -223,7 +223,7 @@ bool TFicheroZKV::WriteSlowly(const char* p, long long n) {
 long long TFicheroZKV::FileSize64() {
     if (!open_) return 0;
     const long long inSource = source_->Tamanyo();
-    return dirty1_ ? std::max(inSource, base_ + (dirty1_ - ini_)) : inSource;
+    return dirty1_ ? std::max(inSource, base_ + (dirty1_ - start_)) : inSource;
 }
 
 int TFicheroZKV::FileSize() { return static_cast<int>(std::min<long long>(FileSize64(), INT_MAX)); }
@@ -240,8 +240,8 @@ bool TFicheroZKV::Posicionate64(long long pos) {
     DropGivenBack();
     if (pos == 0) lines_ = 0;
     // A text read from the start looks for its mark there, and does so when the window is empty.
-    if (pos >= base_ && pos <= base_ + (end_ - ini_) && !(pos == 0 && mode_ & MF_Text)) {
-        cur_ = ini_ + (pos - base_);
+    if (pos >= base_ && pos <= base_ + (end_ - start_) && !(pos == 0 && mode_ & MF_Text)) {
+        cur_ = start_ + (pos - base_);
         return true;
     }
     const long long end = mode_ & (MF_Write | MF_Append | MF_InPlace) ? pos : std::min(pos, FileSize64());

@@ -72,7 +72,7 @@ public:
     int FileSize();
     long long FileSize64();
     int PosActual() const;
-    long long PosActual64() const { return base_ + (cur_ - ini_); }
+    long long PosActual64() const { return base_ + (cur_ - start_); }
     bool eof();  // nothing is left to read
     bool Posicionate(int pos) { return Posicionate64(pos); }
     bool Posicionate64(long long pos);  // beyond the end only where one writes: the gap reads as zeros
@@ -162,7 +162,7 @@ public:
     void SetVersion(int version);  // writes it too in a file that begins with one
 
     // Sees every block before it is written, and may change it; 0 fails the write. Null: disconnected.
-    int (*FuncOut)(void* datos, char* buf, int n) = nullptr;
+    int (*FuncOut)(void* data, char* buf, int n) = nullptr;
     void* OutFunctionData = nullptr;
 
 protected:
@@ -205,9 +205,9 @@ private:
     bool LineUtf16(DString& line);
     void Deliver(DString& line, std::string_view t);
 
-    // The window: bytes of the file in memory, [ini_, end_), with the position at cur_; one may write up to
-    // limit_. ini_ stands at base_ in the file; [dirty0_, dirty1_) has still to be written.
-    unsigned char *ini_ = nullptr, *cur_ = nullptr, *end_ = nullptr, *limit_ = nullptr;
+    // The window: bytes of the file in memory, [start_, end_), with the position at cur_; one may write up to
+    // limit_. start_ stands at base_ in the file; [dirty0_, dirty1_) has still to be written.
+    unsigned char *start_ = nullptr, *cur_ = nullptr, *end_ = nullptr, *limit_ = nullptr;
     unsigned char *dirty0_ = nullptr, *dirty1_ = nullptr;
     long long base_ = 0;
     FileBuffer window_;

@@ -62,7 +62,8 @@ unsigned char TFicheroZKV::FgetcSlowly() {
 
 void TFicheroZKV::DropGivenBack() {
     if (!givingBack_) return;
-    ini_ = parked_.ini, cur_ = parked_.cur, end_ = parked_.fin, limit_ = parked_.limit, base_ = parked_.base;
+    start_ = parked_.ini, cur_ = parked_.cur, end_ = parked_.fin, limit_ = parked_.limit,
+    base_ = parked_.base;
     givingBack_ = false;
 }
 
@@ -70,17 +71,17 @@ void TFicheroZKV::PushText(std::string text) {
     if (givingBack_) text.append(cur_, end_);
     DropGivenBack();
     FlushWindow();
-    parked_ = {ini_, cur_, end_, limit_, base_};
+    parked_ = {start_, cur_, end_, limit_, base_};
     base_ = std::max<long long>(PosActual64() - static_cast<long long>(text.size()), 0);
     givenBack_ = std::move(text);
-    ini_ = cur_ = limit_ = reinterpret_cast<unsigned char*>(givenBack_.data());
-    end_ = ini_ + givenBack_.size();
+    start_ = cur_ = limit_ = reinterpret_cast<unsigned char*>(givenBack_.data());
+    end_ = start_ + givenBack_.size();
     givingBack_ = true;
 }
 
 void TFicheroZKV::Unget(char c) {
     if (!open_) return;
-    if (cur_ > ini_ && cur_[-1] == static_cast<unsigned char>(c))
+    if (cur_ > start_ && cur_[-1] == static_cast<unsigned char>(c))
         --cur_;
     else
         PushText(std::string(1, c));
@@ -89,13 +90,13 @@ void TFicheroZKV::Unget(char c) {
 // Goes back to the start of the line that was just read, when this is its whole text: then positions stay
 // those of the file.
 bool TFicheroZKV::RepeatLine(std::string_view t) {
-    const long long from = lineStart_ - base_, length = cur_ - ini_ - from;
+    const long long from = lineStart_ - base_, length = cur_ - start_ - from;
     while (!t.empty() && IsEnd(t.back())) t.remove_suffix(1);
     if (givingBack_ || from < 0 || length < static_cast<long long>(t.size())) return false;
-    const std::string_view readTime(reinterpret_cast<const char*>(ini_ + from), length);
+    const std::string_view readTime(reinterpret_cast<const char*>(start_ + from), length);
     const std::string_view rest = readTime.substr(t.size());
     if (!readTime.starts_with(t) || rest.find_first_not_of(" \t\r\n") != rest.npos) return false;
-    cur_ = ini_ + from;
+    cur_ = start_ + from;
     linePos_ = lineStart_;
     if (!rest.empty()) --lines_;
     return true;
@@ -188,7 +189,7 @@ bool TFicheroZKV::WholeLine(DString& line, int room) {
         Trim({reinterpret_cast<const char*>(cur_), static_cast<size_t>(end - cur_)}, true);
     if (withComment && (t.empty() || t == "VOID")) return false;
     Deliver(line, t);
-    lineStart_ = base_ + (reinterpret_cast<const unsigned char*>(t.data()) - ini_);
+    lineStart_ = base_ + (reinterpret_cast<const unsigned char*>(t.data()) - start_);
     cur_ += end - cur_ + 1 + IsOther(end[0], end[1]);
     linePos_ = PosActual64();
     ++lines_;

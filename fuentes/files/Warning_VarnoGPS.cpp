@@ -9,13 +9,13 @@
 
 __attribute__((init_priority(200))) TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;
 
-static bool Contiene(const std::vector<int>& list, int n) {
+static bool Contains(const std::vector<int>& list, int n) {
     return std::find(list.begin(), list.end(), n) != list.end();
 }
 
 void TCallbackWarningsVarnoGPS::Ignora(int code) {
     const std::lock_guard guard(lock_);
-    if (!Contiene(ignored_, code)) ignored_.push_back(code);
+    if (!Contains(ignored_, code)) ignored_.push_back(code);
 }
 
 void TCallbackWarningsVarnoGPS::Debuga(int code) {
@@ -25,12 +25,12 @@ void TCallbackWarningsVarnoGPS::Debuga(int code) {
 
 bool TCallbackWarningsVarnoGPS::IsIgnored(int code) const {
     const std::lock_guard guard(lock_);
-    return Contiene(ignored_, code);
+    return Contains(ignored_, code);
 }
 
 bool TCallbackWarningsVarnoGPS::InDebug(int code) const {
     const std::lock_guard guard(lock_);
-    return Contiene(debug_, code);
+    return Contains(debug_, code);
 }
 
 // Whether the previous warning had this number and came less than 10 seconds ago.

@@ -11,7 +11,7 @@ void Warning_VarnoGPS(int code, const char* text, int type);
 // Who gets the warnings. The two lists live as long as the program.
 struct TCallbackWarningsVarnoGPS {
     // the window's receiver; set it before threads start
-    std::function<void(int codigo, const char* texto, int tipo)> Func;
+    std::function<void(int code, const char* text, int type)> Func;
 
     void Ignora(int code);  // no longer shown, still logged
     void Debuga(int code);  // stops the debugger there and is always shown; a second call takes it back

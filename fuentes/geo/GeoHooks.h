@@ -19,7 +19,7 @@ struct TGeoHooks {
     std::atomic<int> Friction_Inertial_Panning{12};
 
     // Stores a value of the section "Coordenadas" under its name ("Datum", ...).
-    std::function<void(const char* clave, int valor)> Guarda;
+    std::function<void(const char* key, int value)> Guarda;
     TConfigRecent* Recent_Datums = nullptr;  // names of the datums chosen last, or none
 
     // Changes the value here and, when somebody listens, in the settings.

@@ -32,10 +32,10 @@ void DescribeRecorder(TVolGPS& track) {
 
 }  // namespace
 
-TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado) {
+TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool& created) {
     const int listed = Tracks().Pos_Vuelo(name);
-    creado = listed < 0;
-    if (!creado) return &Tracks()[listed];
+    created = listed < 0;
+    if (!created) return &Tracks()[listed];
 
     auto track = std::make_unique<TVolGPS>(&Tracks());
     DescribeRecorder(*track);

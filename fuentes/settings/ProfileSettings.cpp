@@ -51,7 +51,7 @@ TnumConfigRtng<T>::TnumConfigRtng(ProfileConfig& profile, const char* sec, const
 }
 
 template <class T>
-static T Numero(const char* text) {
+static T NumberFrom(const char* text) {
     if constexpr (std::is_integral_v<T>)
         return static_cast<T>(strtol(text, nullptr, 10));
     else
@@ -61,7 +61,7 @@ static T Numero(const char* text) {
 template <class T>
 void TnumConfigRtng<T>::Split(const char* line) {
     const auto values = ::Split(line, ',');
-    for (size_t i = 0; i < values.size(); ++i) values_[i] = Numero<T>(std::string(values[i]).c_str());
+    for (size_t i = 0; i < values.size(); ++i) values_[i] = NumberFrom<T>(std::string(values[i]).c_str());
 }
 
 template <class T>
@@ -75,7 +75,7 @@ DString TnumConfigRtng<T>::Line() const {
 template <class T>
 void TnumConfigRtng<T>::SetValorStr(const char* text, bool write) {
     if (write)
-        Change(Numero<T>(text));
+        Change(NumberFrom<T>(text));
     else
         Split(text);
 }

@@ -32,7 +32,7 @@ static std::string Lee(const std::string& file) {
 
 // The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it
 // at any moment; another instance may do the same right now.
-static std::string Crea(const std::string& file) {
+static std::string Create(const std::string& file) {
     std::error_code failure;
     fs::remove(file, failure);  // a short one, left by a full disk
     const std::string key = DrawKey();
@@ -57,6 +57,6 @@ const std::string& SettingsKey() {
     TStringNomFitx file("gps.key");
     file.Set_Path_AppData();
     std::string& key = keys[file.c_str()];
-    if (key.empty() && (key = Lee(file.c_str())).size() < kLength) key = Crea(file.c_str());
+    if (key.empty() && (key = Lee(file.c_str())).size() < kLength) key = Create(file.c_str());
     return key;
 }

@@ -53,7 +53,7 @@ public:
     void ReInit();  // back to the default, and read again at the next use
     void Graba();
     bool Activado() { return Init(), enabled_; }
-    void Activa(bool si) { enabled_ = si; }  // to be stored with Graba()
+    void Activa(bool on) { enabled_ = on; }  // to be stored with Graba()
 
     static void GetListaComandas(VectorS<DString>& texts);      // what the user may give an axis, by number
     static void GetListaComandasBots(VectorS<DString>& texts);  // and a button

@@ -32,7 +32,7 @@ struct TConfigPuerto {
     DString Descripcion() const;  // "NMEA COM1", in the user's language
 
     // Filled by the devices. -1, "": unknown.
-    static inline int (*FindProtocol)(const char* nombre) = nullptr;
+    static inline int (*FindProtocol)(const char* name) = nullptr;
     static inline const char* (*ProtocolName)(int protocol) = nullptr;
 };
 

@@ -55,8 +55,8 @@ public:
     float Vario = kNoVario;
     uint8_t Pulso = kNoReading, Cadencia = kNoReading, VelRPM = kNoReading, Temperatura = kNoReading;
 
-    explicit TPuntVol(TElementoGPS* padre = nullptr);
-    TPuntVol(TElementoGPS* padre, const TPuntVol& other);
+    explicit TPuntVol(TElementoGPS* parent = nullptr);
+    TPuntVol(TElementoGPS* parent, const TPuntVol& other);
     TPuntVol(const TPuntVol& other) : TPuntVol(nullptr, other) {}
     TPuntVol(TPuntVol&& other) noexcept;
     TPuntVol& operator=(const TPuntVol& other);  // keeps its parent, if it has one

@@ -17,7 +17,7 @@ namespace {
 constexpr int kWarningNumber = 31001;
 
 // The window, once the toolkit has made it.
-wxWindow* Creada(const TControl& control) {
+wxWindow* Created(const TControl& control) {
     wxWindow* w = control.Window();
     return w && w->GetHandle() ? w : nullptr;
 }
@@ -88,7 +88,7 @@ int TControl::GetID() {
 }
 
 void TControl::PostCreate() {
-    wxWindow* w = Creada(*this);
+    wxWindow* w = Created(*this);
     if (!w) return;
     if (DfmData.FontColor != -1) w->SetForegroundColour(TColorIG(static_cast<uint32_t>(DfmData.FontColor)));
     if (DfmData.FontStyle == 4) w->SetFont(w->GetFont().Underlined());
@@ -99,7 +99,7 @@ void TControl::PostCreate() {
 
 void TControl::SetCaption(const char* text) {
     DfmData.Caption = text;
-    wxWindow* w = Creada(*this);
+    wxWindow* w = Created(*this);
     if (!w) return;
     w->SetLabel(DfmData.Caption);
     w->InvalidateBestSize();
@@ -107,7 +107,7 @@ void TControl::SetCaption(const char* text) {
 }
 
 void TControl::iSetVisible(bool visible) {
-    wxWindow* w = Creada(*this);
+    wxWindow* w = Created(*this);
     if (!w || w->IsShown() == visible) return;
     // the toolkit may paint it before the layout
     if (visible && HasLayout(*this) && parent_ && HasLayout(*parent_)) {
@@ -150,7 +150,7 @@ TCaptionMng& TCaptionMng::operator=(const char* text) {
 }
 
 TCaptionMng::operator DString() const {
-    const wxWindow* w = Creada(owner_);
+    const wxWindow* w = Created(owner_);
     return w && !owner_.DfmData.WordWrap ? DString(w->GetLabel()) : owner_.DfmData.Caption;
 }
 
@@ -161,13 +161,13 @@ TVisibleMng& TVisibleMng::operator=(bool visible) {
 }
 
 TVisibleMng::operator bool() const {
-    const wxWindow* w = Creada(owner_);
+    const wxWindow* w = Created(owner_);
     return w ? w->IsShown() : visible_;
 }
 
 TEnableMng& TEnableMng::operator=(bool enabled) {
     enabled_ = enabled;
-    if (wxWindow* w = Creada(owner_)) {
+    if (wxWindow* w = Created(owner_)) {
         if (!enabled) PassKeysOn(*w);  // else no key, not even Escape, would reach its form
         w->Enable(enabled);
     }
@@ -175,12 +175,12 @@ TEnableMng& TEnableMng::operator=(bool enabled) {
 }
 
 TEnableMng::operator bool() const {
-    const wxWindow* w = Creada(owner_);
+    const wxWindow* w = Created(owner_);
     return w ? w->IsThisEnabled() : enabled_;
 }
 
 TColorMng& TColorMng::operator=(const TColorIG& colour) {
-    if (wxWindow* w = Creada(owner_)) {
+    if (wxWindow* w = Created(owner_)) {
         w->SetBackgroundColour(colour);
         w->Refresh();
     } else {
@@ -191,7 +191,7 @@ TColorMng& TColorMng::operator=(const TColorIG& colour) {
 
 TColorMng::operator TColorIG() const {
     TColorIG colour;
-    if (const wxWindow* w = Creada(owner_)) colour.Set(w->GetBackgroundColour());
+    if (const wxWindow* w = Created(owner_)) colour.Set(w->GetBackgroundColour());
     return colour;
 }
 
@@ -204,13 +204,13 @@ TAlignMng::operator int() const { return owner_.DfmData.Align; }
 
 TControl::THintMng& TControl::THintMng::operator=(const char* text) {
     text_ = text;
-    if (wxWindow* w = Creada(owner_)) w->SetToolTip(text_);
+    if (wxWindow* w = Created(owner_)) w->SetToolTip(text_);
     return *this;
 }
 
 TControl::TCursorMng& TControl::TCursorMng::operator=(TCursor cursor) {
     cursor_ = cursor;
-    wxWindow* w = Creada(owner_);
+    wxWindow* w = Created(owner_);
     if (!w) {
         owner_.DfmData.Cursor = cursor;
         return *this;
@@ -253,7 +253,7 @@ TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
 
 // What form code has assigned before there was a window.
 void TControl::ApplyEarlier(bool visible, bool enabled) {
-    wxWindow* w = Creada(*this);
+    wxWindow* w = Created(*this);
     if (!w) return;
     PostCreate();
     if (DfmData.Color != -1) Color = TColorIG(static_cast<uint32_t>(DfmData.Color));
@@ -270,14 +270,14 @@ void TControl::ApplyEarlier(bool visible, bool enabled) {
 }
 
 TControl::TwxvclRectV::operator int() const {
-    const wxWindow* w = Creada(owner_);
+    const wxWindow* w = Created(owner_);
     if (!w) return before_.value_or(0);
     const wxRect r = w->GetRect();
     return which_ == 0 ? r.x : which_ == 1 ? r.y : which_ == 2 ? r.width : r.height;
 }
 
 TControl::TwxvclRectV& TControl::TwxvclRectV::operator=(int value) {
-    wxWindow* w = Creada(owner_);
+    wxWindow* w = Created(owner_);
     if (!w) {
         before_ = value;
         return *this;

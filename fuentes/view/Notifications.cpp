@@ -173,11 +173,11 @@ void TVisor_VarnoGPS::Do_WM_DEVICECHANGE() {
     VolumeChanges& changes = Tool<VolumeChanges>();
     if (!changes.listening) return;
     Warning_VarnoGPS(kWarningVolumes, "Do_WM_DEVICECHANGE", 0);
-    const auto peWM_DEVICECHANGE = [this, &changes, notice = ++changes.notices] {
+    const auto rescan = [this, &changes, notice = ++changes.notices] {
         if (notice != changes.notices)
             return Warning_VarnoGPS(kWarningVolumes, "peWM_DEVICECHANGE -> desestimado", 0);
         Devices(*this).PostReScan();
         Warning_VarnoGPS(kWarningVolumes, "peWM_DEVICECHANGE -> OK!", 0);
     };
-    Post(peWM_DEVICECHANGE, kVolumesSettleMs);
+    Post(rescan, kVolumesSettleMs);
 }

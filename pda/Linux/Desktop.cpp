@@ -34,10 +34,10 @@ pid_t Launch(const Arguments& arguments) {
 }
 
 int Wait(pid_t pid) {
-    int estado = -1;
-    while (waitpid(pid, &estado, 0) < 0 && errno == EINTR) {
+    int state = -1;
+    while (waitpid(pid, &state, 0) < 0 && errno == EINTR) {
     }
-    return WIFEXITED(estado) ? WEXITSTATUS(estado) : -1;
+    return WIFEXITED(state) ? WEXITSTATUS(state) : -1;
 }
 
 // Tells that the program can't open what it was given. One that works may last as long as its window.
@@ -94,29 +94,29 @@ void Mac_RevealInFinder(const char* path) {
                          "org.freedesktop.FileManager1.ShowItems",
                          "array:string:" + FileAddress(path),
                          "string:"};
-    const std::string carpeta = std::filesystem::absolute(path).parent_path().string();
-    std::thread([show, carpeta] {
+    const std::string folder = std::filesystem::absolute(path).parent_path().string();
+    std::thread([show, folder] {
         const pid_t pid = Launch(show);
-        if (pid <= 0 || Wait(pid) != 0) OpenByDesktop(carpeta);
+        if (pid <= 0 || Wait(pid) != 0) OpenByDesktop(folder);
     }).detach();
 }
 
-void Mac_SendMail(const char* fichero, std::function<void()> failure) {
-    Mac_SendMailFull(fichero, "", "", "", std::move(failure));
+void Mac_SendMail(const char* file, std::function<void()> failure) {
+    Mac_SendMailFull(file, "", "", "", std::move(failure));
 }
 
-void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, const char* body,
+void Mac_SendMailFull(const char* file, const char* to, const char* subject, const char* body,
                       std::function<void()> failure) {
-    const auto texto = [](const char* t, const std::string& defecto) {
-        return t && *t ? std::string(t) : defecto;
+    const auto textOr = [](const char* t, const std::string& fallback) {
+        return t && *t ? std::string(t) : fallback;
     };
-    const std::string attached = texto(fichero, "");
-    const std::string nombre = std::filesystem::path(attached).filename().string();
-    Arguments orden{"xdg-email", "--utf8"};
-    orden.insert(orden.end(), {"--subject", texto(subject, nombre.empty() ? "VarnoGPSPerdo" : nombre)});
-    orden.insert(orden.end(), {"--body", texto(body, "Sent by VarnoGPSPerdo")});
+    const std::string attached = textOr(file, "");
+    const std::string name = std::filesystem::path(attached).filename().string();
+    Arguments words{"xdg-email", "--utf8"};
+    words.insert(words.end(), {"--subject", textOr(subject, name.empty() ? "VarnoGPSPerdo" : name)});
+    words.insert(words.end(), {"--body", textOr(body, "Sent by VarnoGPSPerdo")});
     if (!attached.empty())
-        orden.insert(orden.end(), {"--attach", std::filesystem::absolute(attached).string()});
-    if (to && *to && *to != '-') orden.push_back(to);
-    OpenWith(orden, std::move(failure));
+        words.insert(words.end(), {"--attach", std::filesystem::absolute(attached).string()});
+    if (to && *to && *to != '-') words.push_back(to);
+    OpenWith(words, std::move(failure));
 }

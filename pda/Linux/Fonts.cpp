@@ -5,33 +5,33 @@
 
 #include "base/System.h"
 
-TStringNomFitx FontFile(const char* familia) {
+TStringNomFitx FontFile(const char* family) {
     const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> installed(FcInitLoadConfigAndFonts(),
                                                                           FcConfigDestroy);
-    const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> patron(
-        FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, familia, FC_SCALABLE, FcTypeBool, FcTrue, nullptr),
+    const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> pattern(
+        FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_SCALABLE, FcTypeBool, FcTrue, nullptr),
         FcPatternDestroy);
-    const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> datos(
+    const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> properties(
         FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr), FcObjectSetDestroy);
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fuentes(
-        FcFontList(installed.get(), patron.get(), datos.get()), FcFontSetDestroy);
+        FcFontList(installed.get(), pattern.get(), properties.get()), FcFontSetDestroy);
 
     TStringNomFitx best;
     int smallest = INT_MAX;  // how far from upright, of normal weight and width
     for (int i = 0; fuentes && i < fuentes->nfont; i++) {
         FcPattern* f = fuentes->fonts[i];
-        FcChar8* fichero = nullptr;
-        int indice = 0, peso = FC_WEIGHT_REGULAR, cursiva = 0, ancho = FC_WIDTH_NORMAL;
-        FcPatternGetString(f, FC_FILE, 0, &fichero);
-        FcPatternGetInteger(f, FC_INDEX, 0, &indice);
-        FcPatternGetInteger(f, FC_WEIGHT, 0, &peso);
-        FcPatternGetInteger(f, FC_SLANT, 0, &cursiva);
-        FcPatternGetInteger(f, FC_WIDTH, 0, &ancho);
+        FcChar8* file = nullptr;
+        int index = 0, weight = FC_WEIGHT_REGULAR, slant = 0, width = FC_WIDTH_NORMAL;
+        FcPatternGetString(f, FC_FILE, 0, &file);
+        FcPatternGetInteger(f, FC_INDEX, 0, &index);
+        FcPatternGetInteger(f, FC_WEIGHT, 0, &weight);
+        FcPatternGetInteger(f, FC_SLANT, 0, &slant);
+        FcPatternGetInteger(f, FC_WIDTH, 0, &width);
         const int far =
-            std::abs(peso - FC_WEIGHT_REGULAR) + cursiva * 10 + std::abs(ancho - FC_WIDTH_NORMAL) * 10;
-        if (!fichero || indice != 0 || far >= smallest) continue;
+            std::abs(weight - FC_WEIGHT_REGULAR) + slant * 10 + std::abs(width - FC_WIDTH_NORMAL) * 10;
+        if (!file || index != 0 || far >= smallest) continue;
         smallest = far;
-        best = reinterpret_cast<const char*>(fichero);
+        best = reinterpret_cast<const char*>(file);
     }
     return best;
 }

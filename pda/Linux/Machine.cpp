@@ -16,10 +16,10 @@ namespace fs = std::filesystem;
 namespace {
 
 std::string FirstLine(const fs::path& f) {
-    std::string linea;
-    std::ifstream fichero(f);
-    std::getline(fichero, linea);
-    return linea;
+    std::string line;
+    std::ifstream file(f);
+    std::getline(file, line);
+    return line;
 }
 
 }  // namespace
@@ -33,30 +33,30 @@ bool iPhoneMac_MachineId(DString& t) {
     }
     // Programs must not tell the machine's own identifier: this one is made of it, and only ours.
     const std::string out = id + "VarnoGPSPerdo";
-    uint8_t resumen[MD5_DIGEST_LENGTH];
+    uint8_t digest[MD5_DIGEST_LENGTH];
     MD5_CTX md5;
     MD5Init(&md5);
     MD5Update(&md5, reinterpret_cast<const uint8_t*>(out.data()), out.size());
-    MD5Final(resumen, &md5);
+    MD5Final(digest, &md5);
 
     t = "";
     for (int i = 0; i < 20; ++i) {  // 5 bits a letter
         const int bit = i * 5;
-        const int two = resumen[bit / 8] << 8 | resumen[bit / 8 + 1];
+        const int two = digest[bit / 8] << 8 | digest[bit / 8 + 1];
         t << kLetters[two >> (11 - bit % 8) & 31];
     }
     return true;
 }
 
 void Mac_GetOSDisplayString(DString& t) {
-    std::string nombre = "Linux";
-    std::ifstream fichero("/etc/os-release");
-    for (std::string linea; std::getline(fichero, linea);) {
-        if (linea.compare(0, 12, "PRETTY_NAME=") != 0) continue;
-        nombre = linea.substr(12);
-        if (nombre.size() > 1 && nombre.front() == '"') nombre = nombre.substr(1, nombre.size() - 2);
+    std::string name = "Linux";
+    std::ifstream file("/etc/os-release");
+    for (std::string line; std::getline(file, line);) {
+        if (line.compare(0, 12, "PRETTY_NAME=") != 0) continue;
+        name = line.substr(12);
+        if (name.size() > 1 && name.front() == '"') name = name.substr(1, name.size() - 2);
     }
-    t << nombre.c_str();
+    t << name.c_str();
 }
 
 DString DesktopLanguage() {
@@ -73,26 +73,26 @@ bool TGestorRAM::HayMemoriaTotal(double bytes) {
     return (Limit > 0 ? Limit : machine) > bytes;
 }
 
-bool TBaterias::GetStatus(bool& external, int& percentage, int& estado) {
+bool TBaterias::GetStatus(bool& external, int& percentage, int& state) {
     external = true;
     percentage = -1;
-    estado = 0;
+    state = 0;
     bool hasNetwork = false, onNetwork = false;
     std::error_code failure;
-    for (fs::directory_iterator i("/sys/class/power_supply", failure), fin; !failure && i != fin;
+    for (fs::directory_iterator i("/sys/class/power_supply", failure), end; !failure && i != end;
          i.increment(failure)) {
         const fs::path f = i->path();
-        const std::string tipo = FirstLine(f / "type");
-        if (tipo == "Battery" && FirstLine(f / "scope") != "Device") {  // not a mouse's or a phone's
+        const std::string type = FirstLine(f / "type");
+        if (type == "Battery" && FirstLine(f / "scope") != "Device") {  // not a mouse's or a phone's
             const std::string charge = FirstLine(f / "capacity");
-            const std::string texto = FirstLine(f / "status");
+            const std::string text = FirstLine(f / "status");
             if (!charge.empty()) percentage = DString(charge.c_str()).atoi();
-            estado = texto == "Discharging" ? 1 : texto == "Charging" ? 2 : texto == "Full" ? 3 : 0;
-        } else if (tipo == "Mains" || tipo == "USB") {
+            state = text == "Discharging" ? 1 : text == "Charging" ? 2 : text == "Full" ? 3 : 0;
+        } else if (type == "Mains" || type == "USB") {
             hasNetwork = true;
             onNetwork |= FirstLine(f / "online") == "1";
         }
     }
-    if (percentage >= 0 || estado) external = hasNetwork ? onNetwork : estado != 1;
+    if (percentage >= 0 || state) external = hasNetwork ? onNetwork : state != 1;
     return true;
 }

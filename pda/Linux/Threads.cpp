@@ -10,8 +10,8 @@
 
 bool TThreadZKV::InMainThreadNow() { return gettid() == getpid(); }
 
-void TThreadZKV::PrepareThread(const char* nombre, bool slow) {
+void TThreadZKV::PrepareThread(const char* name, bool slow) {
     constexpr int kMaxName = 15, kNice = 5;
-    pthread_setname_np(pthread_self(), std::string(nombre).substr(0, kMaxName).c_str());
+    pthread_setname_np(pthread_self(), std::string(name).substr(0, kMaxName).c_str());
     if (slow) setpriority(PRIO_PROCESS, id_t(gettid()), kNice);
 }

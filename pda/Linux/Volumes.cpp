@@ -26,7 +26,7 @@ namespace {
 // A folder whose sub-folders are volumes. The desktop leaves empty ones behind, so below
 // its own folders only those count where something is mounted.
 struct TBase {
-    std::string carpeta;  // with its final "/"
+    std::string folder;  // with its final "/"
     bool onlyMounted;
 };
 
@@ -42,11 +42,11 @@ const std::string& UserName() {
 std::vector<TBase> Bases() {
     std::vector<TBase> bases;
     if (const char* own = getenv("VARNOGPS_VOLUMES")) {
-        const std::string lista = own;
-        for (std::size_t i = 0; i < lista.size();) {
-            const std::size_t fin = std::min(lista.find(':', i), lista.size());
-            if (fin > i) bases.push_back({lista.substr(i, fin - i) + "/", false});
-            i = fin + 1;
+        const std::string list = own;
+        for (std::size_t i = 0; i < list.size();) {
+            const std::size_t end = std::min(list.find(':', i), list.size());
+            if (end > i) bases.push_back({list.substr(i, end - i) + "/", false});
+            i = end + 1;
         }
     }
     if (const std::string& user = UserName(); !user.empty()) {
@@ -58,9 +58,9 @@ std::vector<TBase> Bases() {
 }
 
 bool IsMounted(const fs::path& p) {
-    struct stat dentro, fuera;
-    return stat(p.c_str(), &dentro) == 0 && stat(p.parent_path().c_str(), &fuera) == 0 &&
-           dentro.st_dev != fuera.st_dev;
+    struct stat itself, above;
+    return stat(p.c_str(), &itself) == 0 && stat(p.parent_path().c_str(), &above) == 0 &&
+           itself.st_dev != above.st_dev;
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void ListMountedVolumes(VectorS<MountedVolume>& v) {
     std::vector<fs::path> roots;
     for (const TBase& base : Bases()) {
         std::error_code failure;
-        for (fs::directory_iterator i(base.carpeta, failure), fin; !failure && i != fin;
+        for (fs::directory_iterator i(base.folder, failure), end; !failure && i != end;
              i.increment(failure)) {
             std::error_code noFolder;
             if (!i->is_directory(noFolder) || (base.onlyMounted && !IsMounted(i->path()))) continue;
@@ -79,18 +79,18 @@ void ListMountedVolumes(VectorS<MountedVolume>& v) {
     }
     std::sort(roots.begin(), roots.end(),
               [](const fs::path& a, const fs::path& b) { return a.filename() < b.filename(); });
-    for (const fs::path& raiz : roots)
-        v.Anyade(MountedVolume{raiz.filename().c_str(), TStringNomFitx((raiz.string() + "/").c_str())});
+    for (const fs::path& root : roots)
+        v.Anyade(MountedVolume{root.filename().c_str(), TStringNomFitx((root.string() + "/").c_str())});
 }
 
-TStringNomFitx MountPointOf(const char* nombre) {
-    const std::string lookedFor = nombre ? nombre : "";
+TStringNomFitx MountPointOf(const char* name) {
+    const std::string lookedFor = name ? name : "";
     if (lookedFor.empty()) return TStringNomFitx("/");
     if (lookedFor.find('/') == std::string::npos && lookedFor != "..") {
         for (const TBase& base : Bases()) {
             std::error_code failure;
-            const std::string raiz = base.carpeta + lookedFor;
-            if (fs::is_directory(raiz, failure)) return TStringNomFitx((raiz + "/").c_str());
+            const std::string root = base.folder + lookedFor;
+            if (fs::is_directory(root, failure)) return TStringNomFitx((root + "/").c_str());
         }
     }
     return TStringNomFitx(("/Volumes/" + lookedFor + "/").c_str());
@@ -99,18 +99,18 @@ TStringNomFitx MountPointOf(const char* nombre) {
 DString VolumeOfPath(const char* path) {
     const std::string p = path ? path : "";
     for (const TBase& base : Bases()) {
-        if (p.compare(0, base.carpeta.size(), base.carpeta) != 0) continue;
-        const std::string rest = p.substr(base.carpeta.size());
+        if (p.compare(0, base.folder.size(), base.folder) != 0) continue;
+        const std::string rest = p.substr(base.folder.size());
         return rest.substr(0, rest.find('/')).c_str();
     }
     return DString();
 }
 
 bool IsPermanentDisk(const char* path) {
-    struct statfs sistema;
-    struct stat fichero;
-    if (!path || statfs(path, &sistema) != 0 || stat(path, &fichero) != 0) return false;
-    switch (static_cast<unsigned>(sistema.f_type)) {
+    struct statfs fileSystem;
+    struct stat file;
+    if (!path || statfs(path, &fileSystem) != 0 || stat(path, &file) != 0) return false;
+    switch (static_cast<unsigned>(fileSystem.f_type)) {
         case TMPFS_MAGIC:
         case RAMFS_MAGIC:
         case NFS_SUPER_MAGIC:
@@ -122,8 +122,8 @@ bool IsPermanentDisk(const char* path) {
             return false;
     }
     // A partition's folder stands inside its disc's, which knows whether it can be taken out.
-    const std::string disk = "/sys/dev/block/" + std::to_string(major(fichero.st_dev)) + ":" +
-                             std::to_string(minor(fichero.st_dev));
+    const std::string disk =
+        "/sys/dev/block/" + std::to_string(major(file.st_dev)) + ":" + std::to_string(minor(file.st_dev));
     for (const char* where : {"/removable", "/../removable"}) {
         int removable = 0;
         if (std::ifstream f(disk + where); f >> removable) return removable == 0;

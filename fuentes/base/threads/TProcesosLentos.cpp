@@ -16,11 +16,11 @@
 namespace {
 
 struct {
-    bool (*ventana)(void*, TMonitorProc&, const char*, const char*, bool&, EModoProcesosLentos,
-                    bool) = nullptr;
-    int (*mensaje)(void*, const char*, const char*, int, int, TCallbackVarno*) = nullptr;
-    void* datos = nullptr;
-} avisos;
+    bool (*window)(void*, TMonitorProc&, const char*, const char*, bool&, EModoProcesosLentos,
+                   bool) = nullptr;
+    int (*message)(void*, const char*, const char*, int, int, TCallbackVarno*) = nullptr;
+    void* data = nullptr;
+} callbacks;
 
 std::atomic<int> runningProcesses = 0;
 bool clockShown = false;
@@ -32,14 +32,14 @@ constexpr int kErrorIcon = 16;
 
 bool CallWindow(TMonitorProc& m, const char* text, const char* title, bool& notResponding,
                 EModoProcesosLentos mode) {
-    return avisos.ventana &&
-           avisos.ventana(avisos.datos, m, text, title, notResponding, mode, std::strlen(text) > kLongText);
+    return callbacks.window && callbacks.window(callbacks.data, m, text, title, notResponding, mode,
+                                                std::strlen(text) > kLongText);
 }
 
 // A job with all that its worker uses, so that it can be left behind.
 class Work : public TTareaProcesosLentos {
 public:
-    Work(const TProcesosLentos& p) : monitor(p.ParentMonitor, kStepsInParent), borrar(p.Borrar) {
+    Work(const TProcesosLentos& p) : monitor(p.ParentMonitor, kStepsInParent), toDelete(p.Borrar) {
         Func = p.Func;
         Datos = p.Datos;
         Monitor = &monitor;
@@ -47,7 +47,7 @@ public:
     ~Work() override { WaitForEnd(); }
 
     void Finally() override {
-        fin.SetEvent();
+        end.SetEvent();
         if (abandoned) return;
         TMonitorProc nobody;
         bool notResponding = false;
@@ -55,8 +55,8 @@ public:
     }
 
     TMonitorProcHijo monitor;
-    std::unique_ptr<DeletableObject> borrar;
-    TEventZKV fin;
+    std::unique_ptr<DeletableObject> toDelete;
+    TEventZKV end;
     std::atomic<bool> abandoned = false;
 };
 
@@ -77,15 +77,15 @@ struct AbandonedJobs {
 bool WaitForWork(Work& work, const TProcesosLentos& p) {
     if (!p.ShowNow) {
         TRelojTierra clock;
-        if (work.fin.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kWaitMs)) return true;
+        if (work.end.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kWaitMs)) return true;
     }
     bool notResponding;
     do {
         notResponding = false;
         CallWindow(work.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
-    } while (notResponding && !work.borrar && !work.Terminado);  // it still uses what is the caller's
+    } while (notResponding && !work.toDelete && !work.Terminado);  // it still uses what is the caller's
     if (!notResponding)
-        while (!work.Terminado) work.fin.WaitForSingleObject(100);
+        while (!work.Terminado) work.end.WaitForSingleObject(100);
     return !notResponding || work.Terminado;
 }
 
@@ -97,7 +97,7 @@ void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char*, co
                                            EModoProcesosLentos, bool),
                                int (*msg)(void*, const char*, const char*, int, int, TCallbackVarno*),
                                void* data) {
-    avisos = {win, msg, data};
+    callbacks = {win, msg, data};
 }
 
 bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* data, DString& error, const char* text,
@@ -119,7 +119,7 @@ bool TProcesosLentos::Ejecuta() {
     Borrar = nullptr;
 
     bool finished = true;
-    if (InThread && Window && avisos.ventana && TThreadZKV::InMainThreadNow() && work->Start())
+    if (InThread && Window && callbacks.window && TThreadZKV::InMainThreadNow() && work->Start())
         finished = WaitForWork(*work, *this);
     else
         work->Run();
@@ -141,8 +141,8 @@ bool TProcesosLentos::Ejecuta() {
         abandonedJobs.jobs.push_back(std::move(work));
     }
     work.reset();
-    if (!ok && ShowError && Error.strlen() && avisos.mensaje)
-        avisos.mensaje(avisos.datos, Error, Titulo, kErrorIcon, 0, nullptr);
+    if (!ok && ShowError && Error.strlen() && callbacks.message)
+        callbacks.message(callbacks.data, Error, Titulo, kErrorIcon, 0, nullptr);
     return ok;
 }
 

@@ -71,7 +71,7 @@ public:
 
     // Monitor is its own one, unless the caller gives another before Start.
     void* CallbackData = nullptr;
-    void (*EndFunction)(void* cb, void* fin, bool ok) = nullptr;  // ok is always true: the job has ended
+    void (*EndFunction)(void* cb, void* endData, bool ok) = nullptr;  // ok is always true: the job has ended
     void* EndData = nullptr;
 
     // Has a call made on the main thread. Without it EndFunction is called on the job's own thread, and must

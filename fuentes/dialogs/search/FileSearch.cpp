@@ -370,10 +370,10 @@ double DistanceToFile(const FoundItem& item, const TPuntoCoord& place) {
 // Behind the wait window.
 void RunJob(std::function<void(TMonitorProc*)> job) {
     DString error;
-    const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
+    const auto run = [](void* data, DString&, TMonitorProc* monitor) {
         return (*static_cast<decltype(job)*>(data))(monitor), true;
     };
-    Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
+    Ejecuta_Proceso_Lento(run, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
                           PtrIdiomaDef->ProgramName());
 }
 

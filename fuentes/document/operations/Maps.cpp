@@ -79,12 +79,12 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         TRectCoordi area;
         Tdem part;
     } cut{*Relieves()[0], area, Tdem()};
-    const auto func_crear_subdem = [](void* data, DString& error, TMonitorProc* monitor) {
+    const auto run = [](void* data, DString& error, TMonitorProc* monitor) {
         Cut& job = *static_cast<Cut*>(data);
         return job.source.Exporta_subDEM(job.area, job.part, -1, monitor, error);
     };
     const char* title = PtrIdiomaDef->ProgramName();
-    if (DString error; !Ejecuta_Proceso_Lento(func_crear_subdem, &cut, error, PtrIdiomaDef->Relieves[22612],
+    if (DString error; !Ejecuta_Proceso_Lento(run, &cut, error, PtrIdiomaDef->Relieves[22612],
                                               title))  // "Cutting out the elevation model"
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();

@@ -99,7 +99,7 @@ public:
 private:
     std::shared_ptr<void> source_;  // memory or a file that the reader reads from
 
-    void SetReader(std::unique_ptr<TVisorGrandesBitmaps> visor);
+    void SetReader(std::unique_ptr<TVisorGrandesBitmaps> reader);
     std::unique_ptr<TVisorGrandesBitmaps> TakeReader();
     bool ReadByPlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
 };

@@ -81,8 +81,8 @@ void IDCOpenGL::Esfericas_a_XYZ3(double lat, double lon, double rx, double ry, d
     out.z *= rz / rx;
 }
 
-void IDCOpenGL::Esfera(const vector3D& centre, double radius, const TColorIG& color, int modo, int n) {
-    Esfera3(centre, {}, radius, {}, radius, radius, color, modo, nullptr, true, n, nullptr);
+void IDCOpenGL::Esfera(const vector3D& centre, double radius, const TColorIG& color, int mode, int n) {
+    Esfera3(centre, {}, radius, {}, radius, radius, color, mode, nullptr, true, n, nullptr);
 }
 
 void IDCOpenGL::Esfera3(const vector3D& centre, const vector3D&, double rx, const vector3D&, double ry,

@@ -14,9 +14,9 @@ void Vertex(const vector3D& p) { glVertex3d(p.x, p.y, p.z); }
 
 }  // namespace
 
-void IDCOpenGL::Quad_Textura_Fst(vector3D* v, vector2D* st, TTexturaIG& texture, int modo, TColorF* colours) {
-    const bool textured = modo == 0 && Textured(texture);
-    glBegin(modo == kOutline ? GL_LINE_STRIP : GL_QUADS);
+void IDCOpenGL::Quad_Textura_Fst(vector3D* v, vector2D* st, TTexturaIG& texture, int mode, TColorF* colours) {
+    const bool textured = mode == 0 && Textured(texture);
+    glBegin(mode == kOutline ? GL_LINE_STRIP : GL_QUADS);
     for (int i = 0; i < 4; i++) {
         if (textured) glTexCoord2d(st[i].x, st[i].y);
         Color(colours[i]);
@@ -26,8 +26,8 @@ void IDCOpenGL::Quad_Textura_Fst(vector3D* v, vector2D* st, TTexturaIG& texture,
 }
 
 void IDCOpenGL::Quad_Strip_Textura_Fst(int n, const vector3D* v, const vector2D* st, TTexturaIG* texture,
-                                       int modo, const TColorF* colours) {
-    const bool outline = modo == kOutline, textured = modo == 0 && texture && st && Textured(*texture);
+                                       int mode, const TColorF* colours) {
+    const bool outline = mode == kOutline, textured = mode == 0 && texture && st && Textured(*texture);
     glBegin(outline ? GL_LINE_STRIP : GL_QUAD_STRIP);
     for (int i = 0; i < n; i++) {
         const int k = outline && i & 2 ? i ^ 1 : i;  // 0, 1, 3, 2, 4 ...
@@ -39,12 +39,12 @@ void IDCOpenGL::Quad_Strip_Textura_Fst(int n, const vector3D* v, const vector2D*
     glEnd();
 }
 
-void IDCOpenGL::Quad_Textura(int n, vector3D* v, vector3D*, vector2D* picture, TTexturaIG& texture, int modo,
+void IDCOpenGL::Quad_Textura(int n, vector3D* v, vector3D*, vector2D* picture, TTexturaIG& texture, int mode,
                              TColorIG* colours, bool each, TCalidadQuadText* quality) {
-    const bool textured = modo == 0 && picture && Textured(texture);
+    const bool textured = mode == 0 && picture && Textured(texture);
     if (textured) Enable_Textura(texture);
     if (!each && colours) SetColor(colours[0]);
-    glBegin(modo == kOutline ? GL_LINE_STRIP : n == 3 ? GL_POLYGON : GL_QUADS);
+    glBegin(mode == kOutline ? GL_LINE_STRIP : n == 3 ? GL_POLYGON : GL_QUADS);
     for (int i = 0; i < n; i++) {
         if (textured) {
             vector2D st;

@@ -105,9 +105,9 @@ bool IDCOpenGL::Convert_Texture_GL_S(TDibIG& dib, bool release, bool keep_alpha)
     texture.CreaID2();
     int error = texture.CreateOpenGL(*picture);
 
-    static bool esperando_primera_textura_NOPOT2 = false;
-    if (!esperando_primera_textura_NOPOT2 && !Es2n2m({0, 0, w, h}, 2 * max_i(w, h), 1)) {
-        esperando_primera_textura_NOPOT2 = true;
+    static bool oddSizeSeen = false;
+    if (!oddSizeSeen && !Es2n2m({0, 0, w, h}, 2 * max_i(w, h), 1)) {
+        oddSizeSeen = true;
         DString line;
         line.Dsprintf("IDCOpenGL primera textura NOPOT2: %d x %d", w, h);
         RegistraComun(line, true);

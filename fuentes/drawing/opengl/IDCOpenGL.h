@@ -153,7 +153,7 @@ public:
     void PolylineStart();
     void AddVertex(const vector3D& p);
     void PolylineEnd();
-    void Polygon(const vector3D* points, int n, const TColorIG* colours, int modo, bool);  // convex
+    void Polygon(const vector3D* points, int n, const TColorIG* colours, int mode, bool);  // convex
     void Rectangle(const vector3D& a, const vector3D& b, const vector3D& c, const vector3D& d);
     void glVertex3d(const vector3D& p) { AddVertex(p); }
     void glVertex3f(const vector3Df& p) { AddVertex({p.x, p.y, p.z}); }
@@ -174,11 +174,11 @@ public:
     // ---- Solids, textured faces, light and fog (GLPrimitives.cpp, GLTexturedFaces.cpp) ----
 
     void Cilindro(const vector3D& a, const vector3D& b, double radius_a, double radius_b,
-                  const TColorIG& color, int modo, TTexturaIG* texture);
-    void Esfera(const vector3D& centre, double radius, const TColorIG& color, int modo, int n);
+                  const TColorIG& color, int mode, TTexturaIG* texture);
+    void Esfera(const vector3D& centre, double radius, const TColorIG& color, int mode, int n);
     // Part of an ellipsoid: `range` in radians of longitude and latitude, null for all of it.
     void Esfera3(const vector3D& centre, const vector3D&, double rx, const vector3D&, double ry, double rz,
-                 const TColorIG& color, int modo, TTexturaIG* texture, bool lit, int n,
+                 const TColorIG& color, int mode, TTexturaIG* texture, bool lit, int n,
                  const TRectIGd* range);
     static void Esfericas_a_XYZ3(double lat, double lon, double rx, double ry, double rz, vector3D& out);
     void Circle(const vector3D& centre, const vector3D&, double radius, int n);
@@ -186,11 +186,11 @@ public:
                    TColorIG outer, int n);
     void PintaEjes(const vector3D& origin, double length);
 
-    // Textured when the texture is loaded. `modo` 0: filled; 3: only the outline, untextured.
-    void Quad_Textura_Fst(vector3D* v, vector2D* st, TTexturaIG& texture, int modo, TColorF* colours);
-    void Quad_Strip_Textura_Fst(int n, const vector3D* v, const vector2D* st, TTexturaIG* texture, int modo,
+    // Textured when the texture is loaded. `mode` 0: filled; 3: only the outline, untextured.
+    void Quad_Textura_Fst(vector3D* v, vector2D* st, TTexturaIG& texture, int mode, TColorF* colours);
+    void Quad_Strip_Textura_Fst(int n, const vector3D* v, const vector2D* st, TTexturaIG* texture, int mode,
                                 const TColorF* colours);
-    void Quad_Textura(int n, vector3D* v, vector3D*, vector2D* picture, TTexturaIG& texture, int modo,
+    void Quad_Textura(int n, vector3D* v, vector3D*, vector2D* picture, TTexturaIG& texture, int mode,
                       TColorIG* colours, bool each, TCalidadQuadText* quality);
     void Triangulo_Textura(const vector3D* v, const vector2D* picture, TTexturaIG& texture,
                            const TColorIG& color, double);

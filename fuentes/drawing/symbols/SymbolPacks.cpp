@@ -39,36 +39,36 @@ std::vector<TStringNomFitx> PicturesOf(const TStringNomFitx& zip) {
 // "1|count|width|height|name|name|...|".
 struct CompiledPack {
     TDibIG dib;
-    int ancho = 0, alto = 0;
+    int width = 0, height = 0;
     std::vector<DString> names;
 
-    bool Lee(const TStringNomFitx& fichero) {
+    bool Lee(const TStringNomFitx& file) {
         TFicheroZKV f;
-        DString error, texto;
+        DString error, text;
         VectorS<DString> words;
-        if (!f.Abre(fichero, 17) || !dib.Lee_VBMP(f, error, &texto)) return false;
-        texto.Separa_En_Palabras("|", words);
+        if (!f.Abre(file, 17) || !dib.Lee_VBMP(f, error, &text)) return false;
+        text.Separa_En_Palabras("|", words);
         if (words.Numero() < 4 || words[0].atoi() != 1) return false;
-        ancho = words[2].atoi();
-        alto = words[3].atoi();
+        width = words[2].atoi();
+        height = words[3].atoi();
         for (int i = 4; i < words.Numero(); i++) names.push_back(words[i]);
         const long long n = (long long)names.size();
-        return n >= words[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 &&
-               ancho == dib.Width() && n * alto <= std::abs((long long)dib.Height());
+        return n >= words[1].atoi() && width > 0 && height > 0 && dib.Bits_Per_Pixel() == 16 &&
+               width == dib.Width() && n * height <= std::abs((long long)dib.Height());
     }
 
     // One symbol follows the other without regard to the rows, which matters for odd widths only.
-    size_t PixelCount() const { return size_t(ancho) * size_t(alto); }
+    size_t PixelCount() const { return size_t(width) * size_t(height); }
 };
 
 }  // namespace
 
-bool TCacheBMP::IsPicture(const TStringNomFitx& nombre) {
-    return nombre.es_extension("png") || nombre.es_extension("bmp");
+bool TCacheBMP::IsPicture(const TStringNomFitx& name) {
+    return name.es_extension("png") || name.es_extension("bmp");
 }
 
-TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
-    TStringNomFitx f(nombre);
+TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* name) {
+    TStringNomFitx f(name);
     f.Cambia_Ext("zip");
     f.Set_Path(SymbolsFolder());
     return f;
@@ -77,9 +77,9 @@ TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
 // ---- The index ----
 
 void TCacheBMP::Index(const TStringNomFitx& entry, const TStringNomFitx& pack) {
-    const DString nombre = entry.nom_fitx_sinext();
-    symbols_[std::string(nombre.View())].entries.push_back(int(index_.size()));
-    index_.push_back({LowerCase(nombre), LowerCase(pack.nom_fitx_ext()), entry});
+    const DString name = entry.nom_fitx_sinext();
+    symbols_[std::string(name.View())].entries.push_back(int(index_.size()));
+    index_.push_back({LowerCase(name), LowerCase(pack.nom_fitx_ext()), entry});
 }
 
 void TCacheBMP::Crea_Index() {
@@ -95,40 +95,40 @@ void TCacheBMP::Crea_Index() {
     indexed_ = true;
 }
 
-void TCacheBMP::Anyade_Dir_Index(const TStringNomFitx& carpeta) {
-    TStringNomFitx all = carpeta;
+void TCacheBMP::Anyade_Dir_Index(const TStringNomFitx& folder) {
+    TStringNomFitx all = folder;
     TIteradorFitx it(all << "*.*");
     while (it.Siguiente())
-        if (!it.IsFolder && IsPicture(it)) Index(it.nom_fitx_ext(), carpeta);
+        if (!it.IsFolder && IsPicture(it)) Index(it.nom_fitx_ext(), folder);
 }
 
 void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
     if (pack.es_extension("vbmp")) {
         CompiledPack compiled;
         if (!compiled.Lee(pack)) return;
-        for (const DString& nombre : compiled.names) Index(nombre, pack);
+        for (const DString& name : compiled.names) Index(name, pack);
         return;
     }
     TStringNomFitx compiled = pack;
     compiled.Cambia_Ext("vbmp");
     if (CompiledPack().Lee(compiled)) return;
-    for (const TStringNomFitx& imagen : PicturesOf(pack)) Index(imagen, pack);
+    for (const TStringNomFitx& picture : PicturesOf(pack)) Index(picture, pack);
 }
 
 // ---- Whole packs ----
 
 void TCacheBMP::CargaTodoZip(const char* pack) {
-    const TStringNomFitx nombre(pack);
-    if (!nombre.strlen()) return;
-    TStringNomFitx zip = nombre, compiled = nombre;
+    const TStringNomFitx name(pack);
+    if (!name.strlen()) return;
+    TStringNomFitx zip = name, compiled = name;
     zip.Cambia_Ext("zip");
     compiled.Cambia_Ext("vbmp");
     const bool isCompiled = TFitxUtils::Verifica_Existencia_Archivo(compiled);
     const bool isZip = TFitxUtils::Verifica_Existencia_Archivo(zip);
     if (!isCompiled && !isZip && !TFitxUtils::Verifica_Existencia_Carpeta(zip)) return;
-    if (!packs_.insert(std::string(LowerCase(isCompiled ? nombre : zip).View())).second) return;
+    if (!packs_.insert(std::string(LowerCase(isCompiled ? name : zip).View())).second) return;
 
-    if (isCompiled && LoadCompiled(nombre, compiled)) return;
+    if (isCompiled && LoadCompiled(name, compiled)) return;
     if (isZip) {
         ExecListaZip(zip, this, FuncReadZipFile);
         return;
@@ -146,14 +146,14 @@ bool TCacheBMP::LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& c
     const uint8_t *pixels = all.dib.GetBits(), *alphas = all.dib.transparency.get();
     for (size_t k = 0; k < all.names.size(); k++) {
         TDibIGyMask dib;
-        if (!dib.Crea(all.ancho, -all.alto, 16, alphas != nullptr)) return false;
+        if (!dib.Crea(all.width, -all.height, 16, alphas != nullptr)) return false;
         std::memcpy(dib.GetBits(), pixels + k * n * 2, n * 2);
         if (alphas) std::memcpy(dib.transparency.get(), alphas + k * n, n);
         dib.premultiplied = all.dib.premultiplied;
-        TStringNomFitx nombre = pack;
-        nombre << all.names[k];
-        dib.nom_fitx = nombre;
-        Carga_DIB_TDibIG(nombre, dib);
+        TStringNomFitx name = pack;
+        name << all.names[k];
+        dib.nom_fitx = name;
+        Carga_DIB_TDibIG(name, dib);
     }
     return true;
 }
@@ -165,15 +165,15 @@ void TCacheBMP::FuncReadZipFile(void* cache, const TStringNomFitx& zip, const ch
 
 void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entry, int n,
                                  const unsigned char* bytes) {
-    const TStringNomFitx fichero(entry);
+    const TStringNomFitx file(entry);
     TDibIGyMask dib;
     DString error;
-    if (fichero.es_extension("png")) {
+    if (file.es_extension("png")) {
         if (!DecodePng({bytes, size_t(n)}, dib, error)) return;
         dib.keyed = dib.Crea_Alphas_RightBottom(-1);
     } else {
         TFicheroZKVdatos f(17, bytes, n);
-        if (!fichero.es_extension("bmp") || !dib.LeeBMP_Fzkv(f)) return;
+        if (!file.es_extension("bmp") || !dib.LeeBMP_Fzkv(f)) return;
     }
     dib.nom_fitx = zip;
     dib.nom_fitx << entry;
@@ -188,32 +188,32 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         return false;
     }
     TDibIG all;
-    DString texto;
-    int ancho = 0, alto = 0, bits = 0;
+    DString text;
+    int width = 0, height = 0, bits = 0;
     size_t n = 0;
     for (size_t k = 0; k < pictures.size(); k++) {
-        TStringNomFitx nombre = zip;
-        nombre << pictures[k];
+        TStringNomFitx name = zip;
+        name << pictures[k];
         TDibIGyMask dib;
-        if (!dib.Lee(nombre, error)) return false;
+        if (!dib.Lee(name, error)) return false;
         if (k == 0) {
-            ancho = dib.Width();
-            alto = std::abs(dib.Height());
+            width = dib.Width();
+            height = std::abs(dib.Height());
             bits = dib.Bits_Per_Pixel();
-            n = size_t(ancho) * size_t(alto);
-            if (ancho & 1) {
+            n = size_t(width) * size_t(height);
+            if (width & 1) {
                 error = "Error: The width of the images must be even";
                 return false;
             }
-            if ((long long)pictures.size() * alto > INT_MAX ||
-                !all.Crea(ancho, -int(pictures.size()) * alto, 16)) {
+            if ((long long)pictures.size() * height > INT_MAX ||
+                !all.Crea(width, -int(pictures.size()) * height, 16)) {
                 error = "Error: Too many images";
                 return false;
             }
             if (bits == 32) all.CreaAlphaBuffer();
-            texto << "1|" << int(pictures.size()) << "|" << ancho << "|" << alto << "|";
+            text << "1|" << int(pictures.size()) << "|" << width << "|" << height << "|";
         }
-        if (dib.Width() != ancho || std::abs(dib.Height()) != alto || dib.Bits_Per_Pixel() != bits) {
+        if (dib.Width() != width || std::abs(dib.Height()) != height || dib.Bits_Per_Pixel() != bits) {
             error = "Error: Not all images are same size and bpp";
             return false;
         }
@@ -225,7 +225,7 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         std::memcpy(all.GetBits() + k * n * 2, dib.GetBits(), n * 2);
         if (all.transparency && dib.transparency)
             std::memcpy(all.transparency.get() + k * n, dib.transparency.get(), n);
-        texto << pictures[k].nom_fitx_sinext() << "|";
+        text << pictures[k].nom_fitx_sinext() << "|";
     }
     all.premultiplied = all.transparency != nullptr;
     TStringNomFitx compiled = zip;
@@ -235,66 +235,66 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         error = "Error creating vbmp file";
         return false;
     }
-    const bool written = all.Guarda_VBMP(f, error, &texto);
+    const bool written = all.Guarda_VBMP(f, error, &text);
     return f.CierraEx(written, &error) && written;
 }
 
 bool TCacheBMP::Explode_Tar_Gz(const TStringNomFitx& file) {
     if (explodeFailed_) return false;
-    TStringNomFitx carpeta = file;
-    carpeta.Elimina_Ultima_Extension();
-    carpeta.Elimina_Ultima_Extension();
-    explodeFailed_ = TFitxUtils::Verifica_Existencia_Carpeta(carpeta) || !TFitxUtils::Crea_Carpeta(carpeta) ||
-                     !Desen_TAR_GZ(file, carpeta);
+    TStringNomFitx folder = file;
+    folder.Elimina_Ultima_Extension();
+    folder.Elimina_Ultima_Extension();
+    explodeFailed_ = TFitxUtils::Verifica_Existencia_Carpeta(folder) || !TFitxUtils::Crea_Carpeta(folder) ||
+                     !Desen_TAR_GZ(file, folder);
     return !explodeFailed_;
 }
 
 // ---- Names for lists ----
 
-const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
-    TStringNomFitx clave = icono, pack = icono.npath();
-    clave.Elimina_Ultima_Extension();
+const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icon) {
+    TStringNomFitx key = icon, pack = icon.npath();
+    key.Elimina_Ultima_Extension();
     TElemDibCache* elem = nullptr;
     {
         const std::lock_guard lock(lock_);
-        const auto it = byKey_.find(clave.View());
+        const auto it = byKey_.find(key.View());
         if (it == byKey_.end()) return nullptr;
         elem = it->second;
     }
     if (!elem->shownName.strlen()) {
         if (csv_.insert(std::string(LowerCase(pack).View())).second) {
-            TStringNomFitx nombre = pack;
-            nombre << "index.csv";
+            TStringNomFitx name = pack;
+            name << "index.csv";
             TFicheroZKV f;
-            if (TFitxUtils::Verifica_Existencia_Archivo(nombre) && f.Abre(nombre, 9)) {
-                DString linea;
-                for (int i = 0; f.get_linea(linea) && linea.strlen(); i++)
-                    if (i >= 2) Parse_Line_FriendlyName(linea, pack);
+            if (TFitxUtils::Verifica_Existencia_Archivo(name) && f.Abre(name, 9)) {
+                DString line;
+                for (int i = 0; f.get_linea(line) && line.strlen(); i++)
+                    if (i >= 2) Parse_Line_FriendlyName(line, pack);
             }
         }
-        const auto it = shown_.find(clave.View());
-        elem->shownName = it == shown_.end() ? icono.nom_fitx_sinext() : it->second;
+        const auto it = shown_.find(key.View());
+        elem->shownName = it == shown_.end() ? icon.nom_fitx_sinext() : it->second;
     }
     const char* translated = TIdiomaDef::Sustituye_Id_Idioma_Fast(elem->shownName);
     return translated ? translated : elem->shownName.c_str();
 }
 
-DString TCacheBMP::ShownName(const TStringNomFitx& icono, const TDibIG* dib) {
+DString TCacheBMP::ShownName(const TStringNomFitx& icon, const TDibIG* dib) {
     const char* friendly = dib ? GetFriendlyName(dib->nom_fitx) : nullptr;
-    return friendly ? DString(friendly) : icono.nom_fitx_sinext();
+    return friendly ? DString(friendly) : icon.nom_fitx_sinext();
 }
 
-void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack) {
-    VectorS<DString> campos;
-    linea.Separa_En_Palabras(",", campos, 4, true);
-    if (campos.Numero() < 3) return;
-    for (DString& campo : campos) {
-        campo.Saca_EspaciosTabs_AntesDespues();
-        campo.Saca_Comillas();
+void TCacheBMP::Parse_Line_FriendlyName(const DString& line, const TStringNomFitx& pack) {
+    VectorS<DString> fields;
+    line.Separa_En_Palabras(",", fields, 4, true);
+    if (fields.Numero() < 3) return;
+    for (DString& field : fields) {
+        field.Saca_EspaciosTabs_AntesDespues();
+        field.Saca_Comillas();
     }
-    TStringNomFitx icono = pack;
-    icono << campos[0];
-    shown_.insert_or_assign(std::string(icono.View()), campos[2]);
+    TStringNomFitx icon = pack;
+    icon << fields[0];
+    shown_.insert_or_assign(std::string(icon.View()), fields[2]);
 }
 
 // ---- Line styles ----
@@ -303,15 +303,15 @@ void TCacheBMP::LeeTexturasIDC() {
     TIteradorFitx it(SymbolsFolder() << "LineStyles.zip"
                                      << "*.*");
     while (it.Siguiente()) {
-        const DString nombre = it.nom_fitx_sinext();
-        DString numero, estilo, error;
+        const DString name = it.nom_fitx_sinext();
+        DString number, style, error;
         TDibIGformat dib;
-        if (!nombre.Separa_en_Dos_Por(numero, estilo, '-') || numero.atoi() <= 0 || !dib.Lee(it, error))
+        if (!name.Separa_en_Dos_Por(number, style, '-') || number.atoi() <= 0 || !dib.Lee(it, error))
             continue;
         dib.ConvertDIB_32_24();
         dib.ConvertDIB_Grises();
         dib.is_mask = true;
-        dib.nom_fitx = estilo;
-        StandardIDCStyles.SetStandardPenStyle(numero.atoi(), dib);
+        dib.nom_fitx = style;
+        StandardIDCStyles.SetStandardPenStyle(number.atoi(), dib);
     }
 }

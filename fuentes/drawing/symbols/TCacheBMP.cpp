@@ -14,7 +14,7 @@ TCacheBMP* CacheBMP = new TCacheBMP;
 namespace {
 
 // What names are compared by: without the final "/" of a folder.
-std::string_view Nombre(const CDString& t) {
+std::string_view NameOf(const CDString& t) {
     std::string_view v = t.View();
     if (v.ends_with('/') || v.ends_with('\\')) v.remove_suffix(1);
     return v;
@@ -44,9 +44,9 @@ DString Attempt(std::string_view extension) {
     return DString(".") << t << ";";
 }
 
-TStringNomFitx InSymbols(const char* carpeta, const char* fichero) {
+TStringNomFitx InSymbols(const char* folder, const char* file) {
     TStringNomFitx f = TStringNomFitx::Ret_Path_Exe();
-    f << "symbols" << carpeta << fichero;
+    f << "symbols" << folder << file;
     return f;
 }
 
@@ -116,11 +116,11 @@ int TIndexBMP::Memoria_Usada() const {
 TCacheBMP::TCacheBMP() = default;
 TCacheBMP::~TCacheBMP() = default;
 
-TElemDibCache& TCacheBMP::Guarda(const TStringNomFitx& clave, const char* nombre) {
+TElemDibCache& TCacheBMP::Guarda(const TStringNomFitx& key, const char* name) {
     TElemDibCache& elem = *elems_.emplace_back(std::make_unique<TElemDibCache>());
-    elem.clave = clave;
-    elem.nombre = nombre;
-    byKey_.try_emplace(std::string(Nombre(clave)), &elem);
+    elem.clave = key;
+    elem.nombre = name;
+    byKey_.try_emplace(std::string(NameOf(key)), &elem);
     byName_.try_emplace(elem.nombre.View(), &elem);
     return elem;
 }
@@ -136,59 +136,59 @@ bool TCacheBMP::IsAnotherPicture(std::string_view whole) const {
            std::filesystem::is_regular_file(whole, ignored);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell) {
-    const std::string_view whole = Nombre(nombre);
-    std::string_view clave = WithoutExtension(whole);
-    if (clave.empty()) return nullptr;
+TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& name, bool onlyCached, bool tell) {
+    const std::string_view whole = NameOf(name);
+    std::string_view key = WithoutExtension(whole);
+    if (key.empty()) return nullptr;
 
     std::unique_lock lock(lock_);
-    if (IsAnotherPicture(whole)) clave = whole;
+    if (IsAnotherPicture(whole)) key = whole;
     TElemDibCache* elem = nullptr;
     for (;;) {
-        if (const auto it = byKey_.find(clave); it != byKey_.end()) {
+        if (const auto it = byKey_.find(key); it != byKey_.end()) {
             elem = it->second;
             if (elem->cargado) return &elem->dib;
             if (elem->failedExtensions.strstr(Attempt(Extension(whole))) >= 0) return nullptr;
         }
-        if (solo_cache) return nullptr;
-        if (reading_.emplace(clave).second) break;
+        if (onlyCached) return nullptr;
+        if (reading_.emplace(key).second) break;
         read_.wait(lock);
     }
 
     lock.unlock();
     struct ReadingEnd {
         TCacheBMP& cache;
-        std::string_view clave;
+        std::string_view key;
         std::unique_lock<std::mutex>& lock;
         ~ReadingEnd() {
             if (!lock.owns_lock()) lock.lock();
-            cache.reading_.erase(cache.reading_.find(clave));
+            cache.reading_.erase(cache.reading_.find(key));
             cache.read_.notify_all();
         }
-    } fin{*this, clave, lock};
+    } atEnd{*this, key, lock};
 
-    TStringNomFitx fichero = nombre;
-    if (SymbolSettings.DecodeMacros) SymbolSettings.DecodeMacros(fichero);
+    TStringNomFitx file = name;
+    if (SymbolSettings.DecodeMacros) SymbolSettings.DecodeMacros(file);
     const bool withExtension = !Extension(whole).empty();
     TDibIGyMask dib;
     DString error;
     bool readTime = false;
     for (const char* ext : {"png", "bmp"}) {
-        if (!withExtension) fichero.Cambia_Ext(ext);
+        if (!withExtension) file.Cambia_Ext(ext);
         error = "";
-        readTime = dib.Lee(fichero, error);
+        readTime = dib.Lee(file, error);
         if (readTime || withExtension) break;
     }
     if (readTime) {
         AttachTwice(dib);
     } else {
         if (!tell) return nullptr;
-        Warning_VarnoGPS(40001, DString(error) << " " << nombre, 1);
+        Warning_VarnoGPS(40001, DString(error) << " " << name, 1);
     }
 
     lock.lock();
     if (!elem) {
-        elem = &Guarda(DString(clave.data(), int(clave.size())), nombre.nom_fitx_sinext());
+        elem = &Guarda(DString(key.data(), int(key.size())), name.nom_fitx_sinext());
     }
     if (!readTime) {
         elem->failedExtensions << Attempt(Extension(whole));
@@ -204,9 +204,9 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 }
 
 // The picture of a symbol that the index has.
-TDibIGyMask* TCacheBMP::Simbolo(std::string_view nombre) {
+TDibIGyMask* TCacheBMP::Simbolo(std::string_view name) {
     if (!indexed_) Crea_Index();
-    const auto it = symbols_.find(nombre);
+    const auto it = symbols_.find(name);
     if (it == symbols_.end()) return nullptr;
     Symbol& known = it->second;
     const int changes = SymbolSettings.changes;
@@ -219,11 +219,11 @@ TDibIGyMask* TCacheBMP::Simbolo(std::string_view nombre) {
 
 TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& known) {
     const DString preferred = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
-    for (const bool primero : {true, false})
+    for (const bool fromPreferred : {true, false})
         for (const int i : known.entries) {
             const TIndexBMP& entry = index_[size_t(i)];
             const DString pack = Pack_Legible(entry.pack);
-            if ((Dstrcmpi(pack, preferred) == 0) != primero) continue;
+            if ((Dstrcmpi(pack, preferred) == 0) != fromPreferred) continue;
             if (pack != entry.pack)  // it may have been read whole
                 if (TDibIGyMask* dib = Carga_DIB_nomfitx(InSymbols(entry.pack, entry.fichero), true, false))
                     return dib;
@@ -232,37 +232,37 @@ TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& known) {
     return nullptr;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool tell) {
-    if (nombre.Path_Absoluto())
-        if (TDibIGyMask* dib = Carga_DIB_nomfitx(nombre, false, tell)) return dib;
-    std::string_view t = nombre.View();
+TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& name, bool tell) {
+    if (name.Path_Absoluto())
+        if (TDibIGyMask* dib = Carga_DIB_nomfitx(name, false, tell)) return dib;
+    std::string_view t = name.View();
     t.remove_prefix(NameStart(t));
-    const size_t punto = AfterLast(t, '.');
-    if (punto <= 1) return Simbolo(t);
+    const size_t dot = AfterLast(t, '.');
+    if (dot <= 1) return Simbolo(t);
     TDibIGyMask* dib = Simbolo(t);  // "No. 5" has no extension
-    return dib ? dib : Simbolo(t.substr(0, punto - 1));
+    return dib ? dib : Simbolo(t.substr(0, dot - 1));
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_searching(const char* nombre) {
-    return Carga_DIB_searching(TStringNomFitx(nombre), true);
+TDibIGyMask* TCacheBMP::Carga_DIB_searching(const char* name) {
+    return Carga_DIB_searching(TStringNomFitx(name), true);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_dezip(const char* pack, const char* nombre) {
-    return Carga_DIB_nomfitx(InSymbols(pack, nombre), false, true);
+TDibIGyMask* TCacheBMP::Carga_DIB_dezip(const char* pack, const char* name) {
+    return Carga_DIB_nomfitx(InSymbols(pack, name), false, true);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_short(const char* nombre) {
+TDibIGyMask* TCacheBMP::Carga_DIB_short(const char* name) {
     const std::lock_guard lock(lock_);
-    const auto it = byName_.find(nombre ? nombre : "");
+    const auto it = byName_.find(name ? name : "");
     return it == byName_.end() ? nullptr : &it->second->dib;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_symbols_internal(const char* fichero) {
-    return Carga_DIB_nomfitx(InSymbols("internal", fichero), false, true);
+TDibIGyMask* TCacheBMP::Carga_DIB_symbols_internal(const char* file) {
+    return Carga_DIB_nomfitx(InSymbols("internal", file), false, true);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_symbols_skins(const char* fichero) {
-    return Carga_DIB_nomfitx(InSymbols("skins", fichero), false, true);
+TDibIGyMask* TCacheBMP::Carga_DIB_symbols_skins(const char* file) {
+    return Carga_DIB_nomfitx(InSymbols("skins", file), false, true);
 }
 
 // ---- The program's own marks ----
@@ -304,9 +304,9 @@ TDibIGyMask* TCacheBMP::Carga_DIB_punt_track_selected(bool waypoint) {
     return Mark(waypoint ? W_SELECTED : P_SELECTED);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_BkWpt(int sel, bool pin, bool atRest) {
-    const int estado = sel & 1 ? 2 : sel & 2 ? 1 : 0;
-    return estado || atRest ? Mark((pin ? WF_REPOSE : W_REPOSE) + estado) : nullptr;
+TDibIGyMask* TCacheBMP::Carga_DIB_BkWpt(int marks, bool pin, bool atRest) {
+    const int state = marks & 1 ? 2 : marks & 2 ? 1 : 0;
+    return state || atRest ? Mark((pin ? WF_REPOSE : W_REPOSE) + state) : nullptr;
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_StreetArrow(bool reversed) {
@@ -320,31 +320,31 @@ TDibIGyMask* TCacheBMP::Carga_DIB_StreetArrow(bool reversed) {
     return reversedArrow_.get();
 }
 
-TDibIG* TCacheBMP::GetPenStyleDibId(int estilo) { return StandardIDCStyles.GetDibLineStyleId(estilo, -1); }
+TDibIG* TCacheBMP::GetPenStyleDibId(int style) { return StandardIDCStyles.GetDibLineStyleId(style, -1); }
 
-TDibIGyMask* TCacheBMP::GetPenStyleDib(const TStringNomFitx& fichero) {
-    return Carga_DIB_nomfitx(fichero, false, true);
+TDibIGyMask* TCacheBMP::GetPenStyleDib(const TStringNomFitx& file) {
+    return Carga_DIB_nomfitx(file, false, true);
 }
 
 // ---- Pictures made by others ----
 
-TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDibIGyMask& dib) {
-    TStringNomFitx clave = nombre;
-    clave.Elimina_Ultima_Extension();
+TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& name, const TDibIGyMask& dib) {
+    TStringNomFitx key = name;
+    key.Elimina_Ultima_Extension();
     const std::lock_guard lock(lock_);
-    if (const auto it = byKey_.find(Nombre(clave)); it != byKey_.end()) return &it->second->dib;
-    TElemDibCache& elem = Guarda(clave, nombre.nom_fitx_sinext());
+    if (const auto it = byKey_.find(NameOf(key)); it != byKey_.end()) return &it->second->dib;
+    TElemDibCache& elem = Guarda(key, name.nom_fitx_sinext());
     elem.dib = dib;
-    if (elem.dib.nom_fitx.View() == nombre.View()) AttachTwice(elem.dib);  // not for a changed copy
+    if (elem.dib.nom_fitx.View() == name.View()) AttachTwice(elem.dib);  // not for a changed copy
     elem.cargado = true;
     return &elem.dib;
 }
 
-void TCacheBMP::SetDIB(const char* nombre, const TDibIG* dib) {
+void TCacheBMP::SetDIB(const char* name, const TDibIG* dib) {
     if (!dib) return;
     const std::lock_guard lock(lock_);
-    if (byName_.contains(nombre)) return;
-    TElemDibCache& elem = Guarda(nombre, nombre);
+    if (byName_.contains(name)) return;
+    TElemDibCache& elem = Guarda(name, name);
     elem.dib.Asigna(*dib);
     elem.cargado = true;
 }

@@ -54,65 +54,65 @@ public:
 
     // ---- Pictures; null: there is none ----
 
-    // Of a file, also in a pack; without extension it may be a PNG or a BMP. `solo_cache`: if it has been
+    // Of a file, also in a pack; without extension it may be a PNG or a BMP. `onlyCached`: if it has been
     // read.
-    TDibIGyMask* Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell);
+    TDibIGyMask* Carga_DIB_nomfitx(const TStringNomFitx& name, bool onlyCached, bool tell);
     // Of a symbol, from the user's pack or else from any other. A whole path is tried first.
-    TDibIGyMask* Carga_DIB_searching(const TStringNomFitx& nombre, bool tell);
-    TDibIGyMask* Carga_DIB_searching(const char* nombre);
-    TDibIGyMask* Carga_DIB_dezip(const char* pack, const char* nombre);
+    TDibIGyMask* Carga_DIB_searching(const TStringNomFitx& name, bool tell);
+    TDibIGyMask* Carga_DIB_searching(const char* name);
+    TDibIGyMask* Carga_DIB_dezip(const char* pack, const char* name);
     // What was read under that very name; empty when its file was bad.
-    TDibIGyMask* Carga_DIB_short(const char* nombre);
-    TDibIGyMask* Carga_DIB_symbols_internal(const char* fichero);
-    TDibIGyMask* Carga_DIB_symbols_skins(const char* fichero);
+    TDibIGyMask* Carga_DIB_short(const char* name);
+    TDibIGyMask* Carga_DIB_symbols_internal(const char* file);
+    TDibIGyMask* Carga_DIB_symbols_skins(const char* file);
 
     TDibIGyMask* Carga_DIB_shortcut();
     TDibIGyMask* Carga_DIB_Tunnel();
     TDibIGyMask* Carga_DIB_PuntTrack();
     TDibIGyMask* Carga_DIB_punt_track_signaled(bool waypoint);  // the mouse is over it
     TDibIGyMask* Carga_DIB_punt_track_selected(bool waypoint);
-    // What lies behind a waypoint's symbol: a plain one, or a pin that holds it. Bit 0 of `sel`: selected,
+    // What lies behind a waypoint's symbol: a plain one, or a pin that holds it. Bit 0 of `marks`: selected,
     // bit 1: the mouse is over it; else only with `atRest`.
-    TDibIGyMask* Carga_DIB_BkWpt(int sel, bool pin, bool atRest);
+    TDibIGyMask* Carga_DIB_BkWpt(int marks, bool pin, bool atRest);
     TDibIGyMask* Carga_DIB_StreetArrow(bool reversed);
 
-    TDibIG* GetPenStyleDibId(int estilo);  // of a line style, in middle size
-    TDibIGyMask* GetPenStyleDib(const TStringNomFitx& fichero);
+    TDibIG* GetPenStyleDibId(int style);  // of a line style, in middle size
+    TDibIGyMask* GetPenStyleDib(const TStringNomFitx& file);
 
     // ---- Pictures made by others; the first one of a name stays ----
-    TDibIGyMask* Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDibIGyMask& dib);
-    void SetDIB(const char* nombre, const TDibIG* dib);
+    TDibIGyMask* Carga_DIB_TDibIG(const TStringNomFitx& name, const TDibIGyMask& dib);
+    void SetDIB(const char* name, const TDibIG* dib);
 
     // ---- Packs ----
 
-    static TStringNomFitx GetFitxZipSymbols(const char* nombre);  // the zip of that name among the symbols
+    static TStringNomFitx GetFitxZipSymbols(const char* name);  // the zip of that name among the symbols
     void Crea_Index();                    // which symbols the packs hold, once; the first search does it
     void CargaTodoZip(const char* pack);  // reads all its pictures, once
     bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
-    bool Explode_Tar_Gz(const TStringNomFitx& file);  // x.zip.tar.gz to x.zip; after a failure never again
-    static bool IsPicture(const TStringNomFitx& nombre);  // packs may hold other files
+    bool Explode_Tar_Gz(const TStringNomFitx& file);    // x.zip.tar.gz to x.zip; after a failure never again
+    static bool IsPicture(const TStringNomFitx& name);  // packs may hold other files
     // The name for lists, from "index.csv" of its pack, in the user's language. Null when the icon hasn't
     // been read; else it is valid until this thread's next call.
-    const char* GetFriendlyName(const TStringNomFitx& icono);
+    const char* GetFriendlyName(const TStringNomFitx& icon);
     // The same by the picture that was found for an icon; without one, the icon's own name.
-    DString ShownName(const TStringNomFitx& icono, const TDibIG* dib);
+    DString ShownName(const TStringNomFitx& icon, const TDibIG* dib);
     // Receivers' symbols that have no name are shown, but nobody would choose them from a list.
     static bool IsOffered(const DString& shownName) { return shownName.View() != "?"; }
-    void Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack);
+    void Parse_Line_FriendlyName(const DString& line, const TStringNomFitx& pack);
 
     static void LeeTexturasIDC();  // the line styles that are drawn from pictures
 
     // ---- Lists for the user to choose from (elements/fields/IconLists.cpp) ----
     // Each adds to the list: a number, the icon's whole path or its bare name, its picture. They answer how
     // far the numbers go.
-    int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recent);
-    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recent);
-    int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool withNone);  // empties it first
+    int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& list, bool withPath);
+    int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& list, bool withPath);
+    int Get_Lista_Iconos(const char* source, VectorP<TValCampo>& list, bool withPath, bool recent);
+    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& list, bool withPath, bool recent);
+    int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& list, bool withPath);
+    int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& list, bool withPath);
+    int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& list, bool withPath);
+    int Get_Lista_PenStyles(VectorP<TValCampo>& list, bool withNone);  // empties it first
 
     int Memoria_Usada();
 
@@ -138,11 +138,11 @@ private:
 
     bool IsAnotherPicture(std::string_view whole) const;  // under the lock
     TDibIGyMask* Mark(int which);
-    TDibIGyMask* Simbolo(std::string_view nombre);
+    TDibIGyMask* Simbolo(std::string_view name);
     TDibIGyMask* FindSymbol(const Symbol& symbol);
-    TElemDibCache& Guarda(const TStringNomFitx& clave, const char* nombre);  // under the lock
+    TElemDibCache& Guarda(const TStringNomFitx& key, const char* name);  // under the lock
     void Index(const TStringNomFitx& entry, const TStringNomFitx& pack);
-    void Anyade_Dir_Index(const TStringNomFitx& carpeta);
+    void Anyade_Dir_Index(const TStringNomFitx& folder);
     void Anyade_Zip_Index(const TStringNomFitx& pack);
     bool LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& compiled);
     static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entry, int n,

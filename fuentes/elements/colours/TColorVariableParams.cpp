@@ -18,8 +18,8 @@ TColorVariableParams::TColorVariableParams() { SetDegradadoNormalInv(); }
 void TColorVariableParams::Set(std::span<const InitialColour> colours) {
     Entra entered(crit);
     degradado.Vacia();
-    for (const auto& [value, absoluto, color] : colours)
-        degradado.Anyade(new TColorDeg{color, value, value, absoluto});
+    for (const auto& [value, absolute, color] : colours)
+        degradado.Anyade(new TColorDeg{color, value, value, absolute});
     VaciaFast();
 }
 

@@ -11,8 +11,8 @@ namespace {
 void Add(TCampos& c, std::initializer_list<TEnumCampo> fields) {
     for (TEnumCampo field : fields) c.Anyade(field);
 }
-void AddIf(bool si, TCampos& c, std::initializer_list<TEnumCampo> fields) {
-    if (si) Add(c, fields);
+void AddIf(bool wanted, TCampos& c, std::initializer_list<TEnumCampo> fields) {
+    if (wanted) Add(c, fields);
 }
 void AddRegistered(TCampos& c, TTipoObjetoGPS type) { RegisteredFields().Anyade_CamposR_tipo(c, type); }
 

@@ -11,8 +11,8 @@ class TValCampo;
 // What fields need of other rooms, which fill it in at start-up. An empty one means that there is no
 // picture or list. The pictures belong to who hands them out.
 struct FieldHooksTable {
-    std::function<TDibIG*(const TStringNomFitx& nombre)> Icon3D;
-    std::function<void(IDCcoord* idc, double escala, VectorP<TValCampo>& lista)> ListScales;  // of maps
+    std::function<TDibIG*(const TStringNomFitx& name)> Icon3D;
+    std::function<void(IDCcoord* idc, double scale, VectorP<TValCampo>& values)> ListScales;  // of maps
 };
 
 inline FieldHooksTable FieldHooks;

@@ -13,8 +13,8 @@
 namespace {
 
 struct FieldText {
-    TEnumCampo campo;
-    LanguageText texto;
+    TEnumCampo field;
+    LanguageText text;
 };
 
 const char* FindText(std::span<const FieldText> table, TEnumCampo field) {
@@ -101,7 +101,7 @@ void WholeName(TEnumCampo field, DString& text) {
     if (!text.strlen()) text << "Error (" << int(field) << ")";
 }
 
-TCamposRegistrados* registro = nullptr;
+TCamposRegistrados* registered = nullptr;
 
 }  // namespace
 
@@ -192,30 +192,30 @@ int Espesor_Campo(TEnumCampo field) {
 
 TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo field, int& value, int& label) {
     const TEnumTipoMagnitudes m = Magnitud_Campo(field);
-    const auto es = [field](auto... c) { return ((field == c) || ...); };
+    const auto isOneOf = [field](auto... c) { return ((field == c) || ...); };
     value = 18;
     label = -1;
-    if (es(CAMPO_TrackNotes, CAMPO_WaypointDescription, CAMPO_MapDescription)) {
+    if (isOneOf(CAMPO_TrackNotes, CAMPO_WaypointDescription, CAMPO_MapDescription)) {
         value = 80;
     } else if (m == MAG_ColourScale) {
         value = label = 180;
     } else if (m == MAG_FillStyle) {
         value = 40;
-    } else if (es(CAMPO_MapMatrix, CAMPO_ProgramMatrix, CAMPO_PhotoPicture)) {
+    } else if (isOneOf(CAMPO_MapMatrix, CAMPO_ProgramMatrix, CAMPO_PhotoPicture)) {
         value = 130;
-    } else if (es(CAMPO_LayerTransparency, CAMPO_LayerFillStyle)) {
+    } else if (isOneOf(CAMPO_LayerTransparency, CAMPO_LayerFillStyle)) {
         value = 30;
     } else if (m == MAG_Icon3D) {
         value = 32;
     } else {
         if (m == MAG_AngleCoordinate || m == MAG_ProjectedCoordinate) value = 32;
-        if (es(CAMPO_PictureOfAuthor))
+        if (isOneOf(CAMPO_PictureOfAuthor))
             value = 150;
-        else if (es(CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_MapDebugInfo, CAMPO_MapCopyright,
-                    CAMPO_ProgramCopyright, CAMPO_ProgramPlugIns))
+        else if (isOneOf(CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_MapDebugInfo, CAMPO_MapCopyright,
+                         CAMPO_ProgramCopyright, CAMPO_ProgramPlugIns))
             value = 200;
         else if (m == MAG_Icon)
-            value = es(CAMPO_MobileIcon) ? 40 : 32;
+            value = isOneOf(CAMPO_MobileIcon) ? 40 : 32;
         else if (m == MAG_Picture)
             value = 100;
     }
@@ -263,11 +263,11 @@ TCampoRegistrado& TCamposRegistrados::Register(const char* key) {
 }
 
 TCamposRegistrados& RegisteredFields() {
-    if (!registro) registro = new TCamposRegistrados;
-    return *registro;
+    if (!registered) registered = new TCamposRegistrados;
+    return *registered;
 }
 
-void Campos_DeleteGlobals() { delete std::exchange(registro, nullptr); }
+void Campos_DeleteGlobals() { delete std::exchange(registered, nullptr); }
 
 TEnumCampo RegistraCampo(const char* key, const char* name, TEnumTipoMagnitudes quantity, int group,
                          int command, int show) {

@@ -11,17 +11,17 @@
 
 namespace {
 
-void Anyade(VectorP<TValCampo>& list, int number, const char* text, TDibIG* dib = nullptr) {
+void Add(VectorP<TValCampo>& list, int number, const char* text, TDibIG* dib = nullptr) {
     list.Anyade(new TValCampo(number, text, dib));
 }
 
 void Anyade_Icono(VectorP<TValCampo>& list, int number, const TStringNomFitx& icon, bool withPath,
                   TDibIG* dib = nullptr) {
-    Anyade(list, number, withPath ? DString(icon) : icon.nom_fitx_sinext(), dib);
+    Add(list, number, withPath ? DString(icon) : icon.nom_fitx_sinext(), dib);
 }
 
 // "No icon"
-void AddNoIcon(VectorP<TValCampo>& list) { Anyade(list, 0, PtrIdiomaDef->Balizas[26]); }
+void AddNoIcon(VectorP<TValCampo>& list) { Add(list, 0, PtrIdiomaDef->Balizas[26]); }
 
 constexpr const char* kSeparator = "--------------";
 
@@ -80,7 +80,7 @@ int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& list,
 
 int TCacheBMP::Get_Lista_Iconos(const char* source, VectorP<TValCampo>& list, bool withPath, bool recent) {
     int n = 0;
-    if (recent && (n = AddRecent(list, 0, withPath, "")) > 0) Anyade(list, n++, kSeparator);
+    if (recent && (n = AddRecent(list, 0, withPath, "")) > 0) Add(list, n++, kSeparator);
 
     const TStringNomFitx name(source);
     if (TFitxUtils::Verifica_Existencia_Archivo(name)) {
@@ -100,8 +100,7 @@ int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& list, bool withPath, bo
     AddNoIcon(list);
     const DString pack = Config->Directorios.IconosBalizas_Combo_2.d_str();
     int n = 1;
-    if (recent && (n = AddRecent(list, 1, withPath, GetFitxZipSymbols(pack))) > 1)
-        Anyade(list, 0, kSeparator);
+    if (recent && (n = AddRecent(list, 1, withPath, GetFitxZipSymbols(pack))) > 1) Add(list, 0, kSeparator);
     return Get_Lista_Iconos_Zip(pack, list, withPath) + n;
 }
 
@@ -132,9 +131,9 @@ static const char* ShownPenName(int style) {
 
 int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& list, bool withNone) {
     list.Vacia();
-    if (withNone) Anyade(list, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
+    if (withNone) Add(list, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
     for (int i = 0; i < StandardIDCStyles.PenCount(); i++)
         if (const char* name = ShownPenName(i))
-            Anyade(list, i, name, StandardIDCStyles.GetDibLineStyleId(i, -1));
+            Add(list, i, name, StandardIDCStyles.GetDibLineStyleId(i, -1));
     return list.Numero();
 }

@@ -30,8 +30,8 @@ TEnumCampo Lee_LXVG_FIELD_Campo(const DString& line) {
 
 namespace {
 struct IgcCode {
-    std::string_view codigo;
-    int campo;
+    std::string_view code;
+    int field;
 };
 // Of two codes for one field, the second is written.
 constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16},  {"HDT", 16}, {"GSP", 3},
@@ -41,12 +41,12 @@ constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16}
 
 TEnumCampo Busca_Campo_IGC3(const DString& code) {
     for (const IgcCode& c : kCodes)
-        if (c.codigo == code.View()) return TEnumCampo(c.campo);
+        if (c.code == code.View()) return TEnumCampo(c.field);
     return kNoField;
 }
 
 void Set_Campo_IGC3(TEnumCampo field, DString& code) {
     code = "XXX";
     for (const IgcCode& c : kCodes)
-        if (c.campo == field) code = c.codigo.data();
+        if (c.field == field) code = c.code.data();
 }

@@ -27,7 +27,7 @@ void Write(IDC& idc, const DString& text, TRectIG r, int backgroundMode = kWitho
     idc.DrawTextA(text, r, kCentredVertically);
 }
 
-void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
+void Fill(IDC& idc, const TRectIG& r, const TColorIG& color) {
     idc.SetPen(color);
     idc.SetBrush(color);
     idc.Rectangle(r);
@@ -36,17 +36,17 @@ void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
 void PaintColour(IDC& idc, TRectIG r, const TColorIG& background, const TValCampo& val, bool withText) {
     TColorIG color = uint32_t(TruncInt64(val.valor));
     DString text;
-    const auto es = [&](const char* t) { return val.texto == t; };
+    const auto says = [&](const char* t) { return val.texto == t; };
     // "Transparent", "None"
-    if (es(PtrIdiomaDef->DudazUZI[54]) || IsWithoutStyle(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
-        es(PtrIdiomaDef->Menu[337])) {  // "Variable"
+    if (says(PtrIdiomaDef->DudazUZI[54]) || IsWithoutStyle(val.texto) || says(PtrIdiomaDef->DudazUZI[163]) ||
+        says(PtrIdiomaDef->Menu[337])) {  // "Variable"
         color = background;
         color.DescodificaColorSistema();
         text = val.texto;
     } else {
         color.GetColorName(text);
         color.DescodificaColorSistema();
-        Rellena(idc, r, color);
+        Fill(idc, r, color);
         idc.SetPen(TColoresIG::Gray);
         idc.Rectangle_Vacio({r.left, r.top, r.right - 1, r.bottom - 1});
     }
@@ -80,7 +80,7 @@ void PaintTransparency(IDC& idc, TRectIG r, TColorIG background, const TValCampo
     if (background.OppositeBW() == TColoresIG::White)
         Media_Colores(background, TColoresIG::White, color, float(grey) / 255);
     r.Inflate(-2, -2);
-    Rellena(idc, r, color);
+    Fill(idc, r, color);
     idc.SetTextColor(color.OppositeBW());
     Write(idc, DString().itoa(RoundIntI(val.valor)), r);
 }
@@ -123,7 +123,7 @@ TDibIG* PictureOf(TEnumCampo field, TEnumTipoMagnitudes quantity, const TValCamp
 void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& background, const TColorIG& ink,
                   const TDibIG* dib, const DString& name, bool withText) {
     constexpr uint32_t kMagenta = 0xFF00FF;
-    if ((background.color & 0xFFFFFF) != kMagenta) Rellena(idc, r, background);
+    if ((background.color & 0xFFFFFF) != kMagenta) Fill(idc, r, background);
     TRectIG t(r.left, r.top + 1, r.right, r.bottom - 1);
     const TSizeIG side = dib ? TSizeIG{dib->RectRot().Ancho(), std::abs(dib->RectRot().Alto())} : TSizeIG{};
     if (side.cx > 0 && side.cy > 0) {

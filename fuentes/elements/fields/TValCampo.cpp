@@ -11,10 +11,10 @@ int TValCampo::AsInteger() const { return RoundIntI(valor); }
 
 void TValCampo::Cambia_Unidades_SI(TEnumCampo field) {
     const TEnumTipoMagnitudes m = Magnitud_Campo(field);
-    const TEnumUnidades si = Unidades.Unidad_Internacional(m);
-    if (unidad == si) return;
+    const TEnumUnidades international = Unidades.Unidad_Internacional(m);
+    if (unidad == international) return;
     valor = Unidades.Convierte_a_Metrico(valor, m);
-    unidad = si;
+    unidad = international;
 }
 
 void TValCampo::OrdenaValCampo(VectorP<TValCampo>& list) {

@@ -20,7 +20,7 @@ PlugInFormatHooks PlugInFormats;
 // Those that the user chose, by kind of dialog; TA_None: the main one.
 static std::map<ETipoArchivo, DString> userFolders;
 
-static DString Texto(const char* template_text) {
+static DString Translated(const char* template_text) {
     const bool capital = *template_text == '^';
     DString t = template_text + capital;
     TIdiomaDef::Sustituye_Id_Idioma(t);
@@ -31,8 +31,8 @@ static DString Texto(const char* template_text) {
 // The folders that a row of the tables names.
 static DString Folders(const char* names) {
     static constexpr struct {
-        std::string_view nombre;
-        const char* (TConfig::*carpeta)(bool all) const;
+        std::string_view name;
+        const char* (TConfig::*folder)(bool all) const;
     } kLists[] = {{"Vuelos", &TConfig::GetDirVuelos}, {"Maps2", &TConfig::GetDirMapas},
                   {"Balizas", &TConfig::GetDirWpts},  {"Rutas", &TConfig::GetDirRutas},
                   {"Fotos", &TConfig::GetDirFotos},   {"Perfiles", &TConfig::GetDirPerfiles}};
@@ -47,7 +47,7 @@ static DString Folders(const char* names) {
         const bool whole = name.ends_with('*');
         name.remove_suffix(whole);
         for (const auto& l : kLists)
-            if (l.nombre == name) one = (Config->*l.carpeta)(whole);
+            if (l.name == name) one = (Config->*l.folder)(whole);
         if (!one.strlen()) continue;
         all.AddCommaSical(";");
         all << one;
@@ -57,8 +57,8 @@ static DString Folders(const char* names) {
 
 // ---- The formats of a dialog
 
-static TDatosSubtipo& Anyade(TVecDatosSubtipo& list, DString& filter, ESubtipoArchivo subtype,
-                             const char* description, const char* extensions, const char* folder) {
+static TDatosSubtipo& AddSubtype(TVecDatosSubtipo& list, DString& filter, ESubtipoArchivo subtype,
+                                 const char* description, const char* extensions, const char* folder) {
     auto* s = new TDatosSubtipo;
     list.Anyade(s);
     s->subtipo = subtype;
@@ -87,22 +87,22 @@ static DString TrackExtensions() {
 void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtype, DString& filter, bool onlyMpvf) {
     if (subtype == ST_MPVF && onlyMpvf) {
         // "VarnoGPS Fast Vector Maps"
-        ::Anyade(*this, filter, subtype, Texto("{E24108} (*.MPVF)"), "MPVF", "");
+        ::AddSubtype(*this, filter, subtype, Translated("{E24108} (*.MPVF)"), "MPVF", "");
         return;
     }
     const auto* row = std::ranges::find(kSubtypes, subtype, &SubtypeRow::subtipo);
     if (row == std::end(kSubtypes)) return;
     const DString extensions = subtype == ST_Grupo_Vuelos ? TrackExtensions() : DString(row->extensiones);
-    ::Anyade(*this, filter, subtype, Texto(row->descripcion), extensions, Folders(row->carpetas));
+    ::AddSubtype(*this, filter, subtype, Translated(row->descripcion), extensions, Folders(row->carpetas));
 }
 
 void TVecDatosSubtipo::AddPlugIn(const char* name, const char* extension, const char* folder,
                                  DString& filter) {
     const auto* known =
         std::ranges::find(kPlugInFormats, name, [](const auto& format) { return format.first; });
-    DString description = known == std::end(kPlugInFormats) ? DString(name) : Texto(known->second);
+    DString description = known == std::end(kPlugInFormats) ? DString(name) : Translated(known->second);
     description << " (*." << extension << ")";
-    ::Anyade(*this, filter, ST_PlugIn, description, extension, folder);
+    ::AddSubtype(*this, filter, ST_PlugIn, description, extension, folder);
 }
 
 void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* description, DString& filter, const char* folder) {
@@ -168,13 +168,13 @@ static void AddSteps(std::span<const Paso> steps, const char* folder, TVecDatosS
         switch (p.what) {
             case Literal:
                 filter.AddCommaSical("|");
-                filter << Texto(p.texto);
+                filter << Translated(p.texto);
                 break;
             case All:
-                list.AnyadeTodosAlPrincipio(Texto(p.texto), filter);
+                list.AnyadeTodosAlPrincipio(Translated(p.texto), filter);
                 break;
             case AllWithFolder:
-                list.AnyadeTodosAlPrincipio(Texto(p.texto), filter, folder);
+                list.AnyadeTodosAlPrincipio(Translated(p.texto), filter, folder);
                 break;
             case OnlyMpvf:
                 list.AnyadeF(ST_MPVF, filter, true);

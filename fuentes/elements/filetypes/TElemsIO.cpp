@@ -211,15 +211,15 @@ bool SaveInOwnFile(TElementoGPS& e) {
 
 namespace {
 struct Saving {
-    TElementoGPS* elemento;        // or null
-    VectorP<TElementoGPS>* lista;  // ... each under its own name
-    const TStringNomFitx* nombre;
-    const char* opciones;
+    TElementoGPS* element;        // or null
+    VectorP<TElementoGPS>* list;  // ... each under its own name
+    const TStringNomFitx* name;
+    const char* options;
 };
 }  // namespace
 
-static bool Guarda(TElementoGPS& e, const TStringNomFitx& name, DString& error, TMonitorProc* m,
-                   const char* options) {
+static bool SaveOne(TElementoGPS& e, const TStringNomFitx& name, DString& error, TMonitorProc* m,
+                    const char* options) {
     if (e.bits.save_prohibido) {
         error = "datos.obj->bits.save_prohibido";
         return false;
@@ -249,14 +249,14 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& name, DString& error, 
 
 static bool func_guardar(void* data, DString& error, TMonitorProc* m) {
     const auto& t = *static_cast<Saving*>(data);
-    if (t.elemento) return Guarda(*t.elemento, *t.nombre, error, m, t.opciones);
+    if (t.element) return SaveOne(*t.element, *t.name, error, m, t.options);
     DString errors, notes;
     bool ok = true;
-    for (TElementoGPS& e : *t.lista) {
+    for (TElementoGPS& e : *t.list) {
         if (TMonitorProc::HayStop(m)) return false;
-        const DString lost = LostInFile(e, e.nombre, t.opciones);
+        const DString lost = LostInFile(e, e.nombre, t.options);
         DString itsOwn = lost.strlen() ? LossText(e.nombre, lost) : DString();
-        const bool saved = !lost.strlen() && Guarda(e, TStringNomFitx(e.nombre), itsOwn, m, t.opciones);
+        const bool saved = !lost.strlen() && SaveOne(e, TStringNomFitx(e.nombre), itsOwn, m, t.options);
         DString& all = saved ? notes : errors;
         ok &= saved;
         if (!itsOwn.strlen()) continue;
@@ -461,9 +461,9 @@ void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, 
 
 namespace {
 struct Opening {
-    TElementoGPS& elemento;
-    const TStringNomFitx& nombre;
-    const char* opciones;
+    TElementoGPS& element;
+    const TStringNomFitx& name;
+    const char* options;
 };
 }  // namespace
 
@@ -477,12 +477,12 @@ static void Ajusta_NomFitx_Obj(TElementoGPS& e) {
 
 static bool func_abrir(void* data, DString& error, TMonitorProc* m) {
     const auto& t = *static_cast<Opening*>(data);
-    if (t.nombre.strncmp("http://") == 0) return false;
+    if (t.name.strncmp("http://") == 0) return false;
     try {
-        return t.elemento.LeeEx(t.nombre, error, m, false, t.opciones);
+        return t.element.LeeEx(t.name, error, m, false, t.options);
     } catch (...) {
         error = "Undefined Exception reading ";
-        error << t.nombre;
+        error << t.name;
         return false;
     }
 }

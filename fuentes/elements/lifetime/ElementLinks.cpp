@@ -13,14 +13,14 @@ namespace {
 
 // What is known of an element to which somebody keeps a pointer.
 struct LinkRecord {
-    ElementNumber numero = 0;
+    ElementNumber number = 0;
     TElementoGPS* partner = nullptr;    // the first one it was linked with
     std::vector<TElementoGPS*> others;  // the later ones, in that order
 
     bool Has(const TElementoGPS* e) const {
         return partner == e || std::find(others.begin(), others.end(), e) != others.end();
     }
-    void Anyade(TElementoGPS* e) {
+    void Add(TElementoGPS* e) {
         if (partner)
             others.push_back(e);
         else
@@ -41,7 +41,7 @@ struct LinkRecord {
 struct ElementLinks {
     std::unordered_map<const TElementoGPS*, LinkRecord> records;
     std::unordered_map<ElementNumber, TElementoGPS*> elements;
-    ElementNumber ultimo = 0;
+    ElementNumber last = 0;
 };
 
 // Never destroyed: elements are deleted until the very end.
@@ -55,7 +55,7 @@ LinkRecord& RecordOf(TElementoGPS* e) {
 using RecordPlace = decltype(Links.records)::iterator;
 
 void DropIfEmpty(RecordPlace f, TElementoGPS& e) {
-    if (f->second.numero || f->second.partner) return;
+    if (f->second.number || f->second.partner) return;
     Links.records.erase(f);
     e.bits.isLinked = false;
 }
@@ -65,9 +65,9 @@ void DropIfEmpty(RecordPlace f, TElementoGPS& e) {
 ElementNumber NumberOfElement(TElementoGPS* e) {
     if (!e) return 0;
     MainThreadOnly();
-    ElementNumber& n = RecordOf(e).numero;
+    ElementNumber& n = RecordOf(e).number;
     if (!n) {
-        n = ++Links.ultimo;
+        n = ++Links.last;
         Links.elements[n] = e;
     }
     return n;
@@ -83,7 +83,7 @@ TElementoGPS* NumberedElement(ElementNumber n) {
 bool HasNumber(const TElementoGPS* e) {
     MainThreadOnly();
     const auto known = Links.records.find(e);
-    return known != Links.records.end() && known->second.numero;
+    return known != Links.records.end() && known->second.number;
 }
 
 void PassNumber(ElementNumber n, TElementoGPS& e) {
@@ -91,10 +91,10 @@ void PassNumber(ElementNumber n, TElementoGPS& e) {
     if (!n || old == &e) return;
     if (old) {
         const auto f = Links.records.find(old);
-        f->second.numero = 0;
+        f->second.number = 0;
         DropIfEmpty(f, *old);
     }
-    ElementNumber& itsOwn = RecordOf(&e).numero;
+    ElementNumber& itsOwn = RecordOf(&e).number;
     if (itsOwn) Links.elements.erase(itsOwn);
     itsOwn = n;
     Links.elements[n] = &e;
@@ -106,7 +106,7 @@ void MoveLinks(TElementoGPS& from, TElementoGPS& to) noexcept {
     from.bits.isLinked = false;
     if (!f) return;
     LinkRecord& record = f.mapped();
-    if (record.numero) Links.elements[record.numero] = &to;
+    if (record.number) Links.elements[record.number] = &to;
     const auto change = [&](TElementoGPS*& e) {
         if (e == &from) e = &to;
     };
@@ -128,7 +128,7 @@ void ForgetLinks(TElementoGPS& e) {
     MainThreadOnly();
     const auto f = Links.records.find(&e);
     if (f == Links.records.end()) return;
-    if (f->second.numero) Links.elements.erase(std::exchange(f->second.numero, 0));
+    if (f->second.number) Links.elements.erase(std::exchange(f->second.number, 0));
     DropIfEmpty(f, e);
     TTablaLinksElemGPS::Deleted(&e);
 }
@@ -140,8 +140,8 @@ void TTablaLinksElemGPS::Linka(TElementoGPS* a, TElementoGPS* b) {
     MainThreadOnly();
     LinkRecord& theirs = RecordOf(a);
     if (theirs.Has(b)) return;
-    theirs.Anyade(b);
-    if (a != b) RecordOf(b).Anyade(a);
+    theirs.Add(b);
+    if (a != b) RecordOf(b).Add(a);
 }
 
 void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {

@@ -120,9 +120,9 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int type, bool grouped) {
     if (type == MODIFIES) step->NoteParts(steps_, e);
     if (visor) {
         int point = -1;
-        TElementoGPS* sel = visor->Selected(point);
-        if (sel && (type != DELETES || sel != &e)) {
-            step->sel = NumberOfElement(sel);
+        TElementoGPS* selected = visor->Selected(point);
+        if (selected && (type != DELETES || selected != &e)) {
+            step->sel = NumberOfElement(selected);
             step->sel_punto = point;
         }
     }
@@ -408,8 +408,8 @@ bool TUndoEditElementoGPS::Undo() {
         all &= ok;
         if (!steps_.empty() && GoWith(*steps_.back(), *p)) continue;
         if (all) Return(states);
-        TElementoGPS* sel = NumberedElement(p->sel);
-        if (Knows(sel)) visor->Select(sel, p->sel_punto);
+        TElementoGPS* selected = NumberedElement(p->sel);
+        if (Knows(selected)) visor->Select(selected, p->sel_punto);
         return ok;
     }
 }

@@ -165,23 +165,23 @@ private:
 
     static void ReadTar(TFicheroZKV& f, ArchiveDirectory& d) {
         struct Source {
-            TFicheroZKV& fichero;
-            std::vector<char> bloque;
-        } origen{f, std::vector<char>(kBlock)};
+            TFicheroZKV& file;
+            std::vector<char> block;
+        } tarBytes{f, std::vector<char>(kBlock)};
         f.Posicionate64(0);
         const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
         archive_read_support_format_tar(tar.get());
         archive_read_set_read_callback(tar.get(), [](archive*, void* o, const void** data) -> la_ssize_t {
             Source& source = *static_cast<Source*>(o);
-            *data = source.bloque.data();
-            return source.fichero.ReadUpTo(source.bloque.data(), kBlock);
+            *data = source.block.data();
+            return source.file.ReadUpTo(source.block.data(), kBlock);
         });
         archive_read_set_skip_callback(tar.get(), [](archive*, void* o, la_int64_t n) -> la_int64_t {
-            TFicheroZKV& file = static_cast<Source*>(o)->fichero;
+            TFicheroZKV& file = static_cast<Source*>(o)->file;
             n = std::min<la_int64_t>(n, file.FileSize64() - file.PosActual64());
             return file.Skip(n) ? n : 0;
         });
-        archive_read_set_callback_data(tar.get(), &origen);
+        archive_read_set_callback_data(tar.get(), &tarBytes);
         if (archive_read_open1(tar.get()) != ARCHIVE_OK) throw "the tar file is damaged";
         archive_entry* header;
         int state;

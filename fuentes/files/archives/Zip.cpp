@@ -25,7 +25,7 @@ std::shared_ptr<const ArchiveDirectory> ZipDirectory(const TStringNomFitx& zip, 
     return nullptr;
 }
 
-TStringNomFitx Dentro(const char* folder, const char* entry) {
+TStringNomFitx Inside(const char* folder, const char* entry) {
     TStringNomFitx name(folder);
     if (name.strlen() > 0) name.Set_Final_Slash();
     name.Texto() << entry;
@@ -87,7 +87,7 @@ bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* folder) {
     if (!directory) return false;
     for (const ArchiveEntry& e : directory->Entradas()) {
         std::error_code ec;
-        if (!fs::exists(Dentro(folder, e.Nombre).c_str(), ec)) return false;
+        if (!fs::exists(Inside(folder, e.Nombre).c_str(), ec)) return false;
     }
     return true;
 }
@@ -103,7 +103,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* folder, DString& e
     }
     long long total = 0;
     for (const ArchiveEntry& e : directory->Entradas()) total += e.Tamanyo;
-    if (!IsThereRoom(Dentro(folder, ""), total, error)) return false;
+    if (!IsThereRoom(Inside(folder, ""), total, error)) return false;
     if (TMonitorProc::HayStop(monitor)) {
         error << Told("Operation canceled");
         return false;
@@ -111,7 +111,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* folder, DString& e
 
     TMonitorProc::Start(monitor, static_cast<int>(directory->Entradas().size()));
     for (const ArchiveEntry& e : directory->Entradas()) {
-        const TStringNomFitx target = Dentro(folder, e.Nombre);
+        const TStringNomFitx target = Inside(folder, e.Nombre);
         if (!TFitxUtils::Crea_Carpeta(target, !e.IsFolder())) {
             error << Told("Can't create path") << " " << target;
             return false;
@@ -142,7 +142,7 @@ bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entry, TStringNomFitx&
     const TStringNomFitx saved = found->Nombre;
     TStringNomFitx target = out;
     if (target.strlen() > 0 && std::strchr("/\\", target[target.strlen() - 1]))
-        target = Dentro(target, saved.nom_fitx_ext());
+        target = Inside(target, saved.nom_fitx_ext());
     ArchiveReader reader;
     if (!reader.Abre(zip, error, directory) || !reader.Extract(*found, target, error)) return false;
     entry = saved;
@@ -224,7 +224,7 @@ public:
     GzReader(const GzReader&) = delete;
     GzReader& operator=(const GzReader&) = delete;
 
-    bool Abierto() const { return gz_ && !gzdirect(gz_); }
+    bool IsOpen() const { return gz_ && !gzdirect(gz_); }
     int Lee(void* buf, int n) { return gzread(gz_, buf, n); }  // -1: damaged
     long long Spent() const { return gzoffset(gz_); }
     bool Integer() {
@@ -242,7 +242,7 @@ private:
 bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& target) {
     GzReader reader(gz);
     TFicheroZKV out;
-    if (!reader.Abierto() || !out.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
+    if (!reader.IsOpen() || !out.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
     std::vector<char> block(1 << 18);
     int n;
     while ((n = reader.Lee(block.data(), static_cast<int>(block.size()))) > 0 &&
@@ -254,28 +254,28 @@ bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& target) {
 
 bool Desen_TAR(const TStringNomFitx& tar, const char* entry, const TStringNomFitx& target) {
     DString error;
-    return vMultipleFiles.Extract(Dentro(tar, entry), target, error);
+    return vMultipleFiles.Extract(Inside(tar, entry), target, error);
 }
 
 bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* folder, TMonitorProc* monitor) {
     struct Source {
         GzReader gz;
-        std::vector<char> bloque;
-    } origen{GzReader(tgz), std::vector<char>(1 << 18)};
+        std::vector<char> block;
+    } unzipped{GzReader(tgz), std::vector<char>(1 << 18)};
     std::error_code ec;
-    if (!origen.gz.Abierto() || !fs::is_directory(DiskPath(folder), ec)) return false;
+    if (!unzipped.gz.IsOpen() || !fs::is_directory(DiskPath(folder), ec)) return false;
     if (TMonitorProc::HayStop(monitor)) return false;
 
     const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
     archive_read_support_format_tar(tar.get());
     auto read = [](archive* a, void* o, const void** data) -> la_ssize_t {
         Source& source = *static_cast<Source*>(o);
-        *data = source.bloque.data();
-        const int n = source.gz.Lee(source.bloque.data(), static_cast<int>(source.bloque.size()));
+        *data = source.block.data();
+        const int n = source.gz.Lee(source.block.data(), static_cast<int>(source.block.size()));
         if (n < 0) archive_set_error(a, EIO, "damaged");
         return n;
     };
-    if (archive_read_open(tar.get(), &origen, nullptr, read, nullptr) != ARCHIVE_OK) return false;
+    if (archive_read_open(tar.get(), &unzipped, nullptr, read, nullptr) != ARCHIVE_OK) return false;
 
     const long long total = TFitxUtils::Tamanyo_Archivo_b(tgz);
     TMonitorProc::Start(monitor, 100);
@@ -290,7 +290,7 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* folder, TMonitorProc* m
         DString name(saved), error;
         if (name == "." || name == "./") continue;
         if (!CleanEntryName(name) || number > 100000) return false;
-        const TStringNomFitx target = Dentro(folder, name);
+        const TStringNomFitx target = Inside(folder, name);
         if (!IsThereRoom(target, archive_entry_size(header), error) ||
             !TFitxUtils::Crea_Carpeta(target, type == AE_IFREG))
             return false;
@@ -307,7 +307,7 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* folder, TMonitorProc* m
             ok = out.Posicionate64(pos) && out.PonTokenBin(data, static_cast<long long>(n));
             if (monitor) {
                 const int progress =
-                    total > 0 ? static_cast<int>(origen.gz.Spent() * 100 / total) - monitor->Position : 0;
+                    total > 0 ? static_cast<int>(unzipped.gz.Spent() * 100 / total) - monitor->Position : 0;
                 ok = monitor->Incre(std::max(progress, 0)) && ok;
             }
         }
@@ -319,8 +319,8 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* folder, TMonitorProc* m
     // What follows the last file must unpack too: only then is the whole archive good.
     int n = 1;
     while (state == ARCHIVE_EOF && n > 0)
-        n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
-    return state == ARCHIVE_EOF && n == 0 && origen.gz.Integer();
+        n = unzipped.gz.Lee(unzipped.block.data(), static_cast<int>(unzipped.block.size()));
+    return state == ARCHIVE_EOF && n == 0 && unzipped.gz.Integer();
 }
 
 TZiperReaderT::TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepName, const char* folder) {
@@ -333,14 +333,14 @@ TZiperReaderT::TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepN
         if (!vMultipleFiles.Busca(name, zipName, entry)) return;
     }
     if (!folder || !*folder || std::strcmp(folder, ".") == 0) {
-        folder_ = Dentro(TemporaryName(), "");
+        folder_ = Inside(TemporaryName(), "");
     } else {
         DString theOnly;
         theOnly.RandomText(10);
-        folder_ = Dentro(Dentro(folder, theOnly), "");
+        folder_ = Inside(Inside(folder, theOnly), "");
     }
     const TStringNomFitx saved = entry.Nombre;
-    nom_fitx = Dentro(folder_, saved.nom_fitx_ext());
+    nom_fitx = Inside(folder_, saved.nom_fitx_ext());
     if (!keepName) nom_fitx.Set_nom_fitx_sinext("temp");
     DString error;
     abierto = TFitxUtils::Crea_Carpeta(folder_) && vMultipleFiles.Extract(name, nom_fitx, error);

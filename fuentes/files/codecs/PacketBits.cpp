@@ -17,7 +17,7 @@ constexpr size_t kMaxDistinct = 4096;
 enum Method { AllEqual, Plain, Steps, AlmostSmall, Runs, FewValues };
 
 // How many bits a value needs, in two's complement when signed; none for 0.
-int Ancho(uint32_t v, bool sign) {
+int WidthOf(uint32_t v, bool sign) {
     if (!sign || v == 0) return std::bit_width(v);
     return std::bit_width(static_cast<int32_t>(v) < 0 ? ~v : v) + 1;
 }
@@ -34,7 +34,7 @@ public:
     explicit DistinctValues(size_t n)
         : table_(std::bit_ceil(2 * std::min(n, kMaxDistinct) + 1)), full_(table_.size()) {}
 
-    void Anyade(uint32_t v) {
+    void Add(uint32_t v) {
         if (tooMany_) return;
         size_t i = (v * 2654435761u >> 7) & (table_.size() - 1);
         for (; full_[i]; i = (i + 1) & (table_.size() - 1))
@@ -59,7 +59,7 @@ private:
 
 // What one pass over a series tells: enough for the exact size of every method.
 struct Measures {
-    int ancho = 0, firstWidth = 0, stepWidth = 0, smallWidth = 0, runWidth = 0, indexWidth = 0;
+    int width = 0, firstWidth = 0, stepWidth = 0, smallWidth = 0, runWidth = 0, indexWidth = 0;
     std::vector<uint32_t> distinct;
     std::array<long long, 6> bits;
     Method best;
@@ -72,32 +72,32 @@ struct Measures {
         uint32_t previous = 0;
         for (int value : values) {
             uint32_t v = static_cast<uint32_t>(value);
-            ++withWidth[Ancho(v, sign)];
+            ++withWidth[WidthOf(v, sign)];
             if (runs == 0 || v != previous) {
-                if (runs > 0) stepWidth = std::max(stepWidth, Ancho(v - previous, true));
+                if (runs > 0) stepWidth = std::max(stepWidth, WidthOf(v - previous, true));
                 ++runs;
                 run = 0;
-                seen.Anyade(v);
+                seen.Add(v);
             }
             longest = std::max(longest, ++run);
             previous = v;
         }
-        firstWidth = Ancho(static_cast<uint32_t>(values[0]), sign);
+        firstWidth = WidthOf(static_cast<uint32_t>(values[0]), sign);
         for (int a = 0; a <= 32; ++a)
-            if (withWidth[a]) ancho = a;
+            if (withWidth[a]) width = a;
 
         bits.fill(LLONG_MAX);
-        if (runs == 1) bits[AllEqual] = kWidthBits + ancho;
-        bits[Plain] = kWidthBits + n * ancho;
+        if (runs == 1) bits[AllEqual] = kWidthBits + width;
+        bits[Plain] = kWidthBits + n * width;
         bits[Steps] = 2 * kWidthBits + firstWidth + (n - 1) * stepWidth;
         long long smallOnes = 0;
-        for (int s = 0; s < ancho; ++s) {
+        for (int s = 0; s < width; ++s) {
             smallOnes += withWidth[s];
-            long long total = 2 * kWidthBits + n + smallOnes * s + (n - smallOnes) * ancho;
+            long long total = 2 * kWidthBits + n + smallOnes * s + (n - smallOnes) * width;
             if (total < bits[AlmostSmall]) bits[AlmostSmall] = total, smallWidth = s;
         }
         runWidth = std::bit_width(static_cast<uint64_t>(longest - 1));
-        bits[Runs] = kWidthBits + kRunBits + runs * (ancho + runWidth);
+        bits[Runs] = kWidthBits + kRunBits + runs * (width + runWidth);
         if (seen.Fit()) {
             distinct = std::move(seen.values);
             std::sort(distinct.begin(), distinct.end(), [sign](uint32_t a, uint32_t b) {
@@ -105,7 +105,7 @@ struct Measures {
             });
             const long long d = static_cast<long long>(distinct.size());
             indexWidth = std::bit_width(static_cast<uint64_t>(d - 1));
-            bits[FewValues] = kWidthBits + kIndexBits + indexWidth + d * ancho + n * indexWidth;
+            bits[FewValues] = kWidthBits + kIndexBits + indexWidth + d * width + n * indexWidth;
         }
         best = static_cast<Method>(std::min_element(bits.begin(), bits.end()) - bits.begin());
     }
@@ -178,12 +178,12 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
         Set(m.best, kMethodBits);
         switch (m.best) {
             case AllEqual:
-                Set(m.ancho, kWidthBits);
-                Set(values[0], m.ancho);
+                Set(m.width, kWidthBits);
+                Set(values[0], m.width);
                 break;
             case Plain:
-                Set(m.ancho, kWidthBits);
-                for (int v : values) Set(v, m.ancho);
+                Set(m.width, kWidthBits);
+                for (int v : values) Set(v, m.width);
                 break;
             case Steps:
                 Set(m.firstWidth, kWidthBits);
@@ -194,27 +194,27 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
                 break;
             case AlmostSmall:
                 Set(m.smallWidth, kWidthBits);
-                Set(m.ancho, kWidthBits);
+                Set(m.width, kWidthBits);
                 for (int v : values) {
-                    bool large = Ancho(v, sign) > m.smallWidth;
+                    bool large = WidthOf(v, sign) > m.smallWidth;
                     Set(large, 1);
-                    Set(v, large ? m.ancho : m.smallWidth);
+                    Set(v, large ? m.width : m.smallWidth);
                 }
                 break;
             case Runs:
-                Set(m.ancho, kWidthBits);
+                Set(m.width, kWidthBits);
                 Set(m.runWidth, kRunBits);
                 for (int i = 0, j; i < n; i = j) {
                     for (j = i + 1; j < n && values[j] == values[i];) ++j;
-                    Set(values[i], m.ancho);
+                    Set(values[i], m.width);
                     Set(j - i - 1, m.runWidth);
                 }
                 break;
             case FewValues:
-                Set(m.ancho, kWidthBits);
+                Set(m.width, kWidthBits);
                 Set(m.indexWidth, kIndexBits);
                 Set(static_cast<uint32_t>(m.distinct.size() - 1), m.indexWidth);
-                for (uint32_t v : m.distinct) Set(v, m.ancho);
+                for (uint32_t v : m.distinct) Set(v, m.width);
                 for (int value : values) {
                     auto smallest = [sign](uint32_t a, uint32_t b) {
                         return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;

@@ -17,7 +17,7 @@
 
 namespace fs = std::filesystem;
 
-static bool Estado(const TStringNomFitx& f, struct stat& st) { return stat(DiskPath(f).c_str(), &st) == 0; }
+static bool StatusOf(const TStringNomFitx& f, struct stat& st) { return stat(DiskPath(f).c_str(), &st) == 0; }
 
 static bool IsFtp(const TStringNomFitx& f, DString* remote = nullptr) {
     return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remote);
@@ -33,7 +33,7 @@ bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
     if (IsFtp(f, &remote)) return FtpTurn()->GetFileSize(remote, true) >= 0;
     struct stat st;
     ArchiveEntry entry;
-    return Estado(f, st) ? !S_ISDIR(st.st_mode) : Entry(f, entry);
+    return StatusOf(f, st) ? !S_ISDIR(st.st_mode) : Entry(f, entry);
 }
 
 bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& folder, bool create) {
@@ -41,7 +41,7 @@ bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& folder, bool create) {
     if (create) return Crea_Carpeta(folder);
     if (IsFtp(folder)) return FtpTurn().FolderExists(folder);
     struct stat st;
-    if (Estado(folder, st)) return S_ISDIR(st.st_mode);
+    if (StatusOf(folder, st)) return S_ISDIR(st.st_mode);
     Nom file;
     DString inside;
     return vMultipleFiles.Separate(folder, file, inside) && !Verifica_Existencia_Archivo(folder) &&
@@ -52,14 +52,14 @@ bool TFitxUtils::IsFileReadOnly(const Nom& f) {
     struct stat st;
     ArchiveEntry entry;
     if (IsFtp(f)) return false;
-    return Estado(f, st) ? IsReadOnly(DiskPath(f).c_str()) : Entry(f, entry);
+    return StatusOf(f, st) ? IsReadOnly(DiskPath(f).c_str()) : Entry(f, entry);
 }
 
 long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
     DString remote;
     if (IsFtp(f, &remote)) return std::max(FtpTurn()->GetFileSize(remote, true), 0LL);
     struct stat st;
-    if (Estado(f, st)) return S_ISDIR(st.st_mode) ? 0 : st.st_size;
+    if (StatusOf(f, st)) return S_ISDIR(st.st_mode) ? 0 : st.st_size;
     ArchiveEntry entry;
     return Entry(f, entry) ? entry.Tamanyo : 0;
 }
@@ -74,7 +74,7 @@ bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& date) {
     ArchiveEntry entry;
     date = TTemps();
     if (IsFtp(f)) return false;
-    if (Estado(f, st))
+    if (StatusOf(f, st))
         date.SetSegs1970(static_cast<double>(st.st_mtime));
     else if (Entry(f, entry) && entry.Date > 0)
         date.SetSegs1970(static_cast<double>(entry.Date));
@@ -204,7 +204,7 @@ bool TFitxUtils::IsFilePermanentDisk(const Nom& f) {
 bool TFitxUtils::Show_File_Explorer(const Nom& f) {
     struct stat st;
     const bool url = IsUrl(f);
-    if (!url && !Estado(f, st)) return false;
+    if (!url && !StatusOf(f, st)) return false;
     if (url)
         Mac_ExecuteTask("", f.c_str(), false);
     else

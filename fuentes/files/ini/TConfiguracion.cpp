@@ -240,10 +240,10 @@ void TConfiguracion::Entra() {
 }
 
 void TConfiguracion::Sale() {
-    const bool ya =
+    const bool due =
         --inside_ == 0 && changed_ && std::chrono::steady_clock::now() - written_ > kWriteInterval;
     lock_.unlock();
-    if (ya) Guarda();
+    if (due) Guarda();
 }
 
 void TConfiguracion::Guarda() {

@@ -28,7 +28,7 @@ size_t BlanksBefore(std::string_view t) {
     return i;
 }
 
-void Anyade(DString& text, std::string_view t) {
+void Append(DString& text, std::string_view t) {
     if (t.empty()) return;
     text.Anyade(t.data(), static_cast<int>(t.size()));
     text.SetCodepage(65001);
@@ -37,7 +37,7 @@ void Anyade(DString& text, std::string_view t) {
 // Keeps the memory that the text has, so that millions of short texts cost no allocation.
 void Set(DString& text, std::string_view t) {
     text.Incre_A(0, false);
-    Anyade(text, t);
+    Append(text, t);
 }
 
 // Describes an encoding that expat doesn't know by what its bytes mean. In the Asian double-byte
@@ -285,7 +285,7 @@ private:
         } else if (manager_.MixedText) {
             SaveText(n);
         } else {
-            Anyade(n.item->Value, n.texto);
+            Append(n.item->Value, n.texto);
         }
         n.texto.clear();
         n.hasChildren = true;
@@ -296,7 +296,7 @@ private:
     void Finish() {
         Nivel& n = levels_[--level_];
         const bool blank = BlanksBefore(n.texto) == n.texto.size();
-        if (!blank || (!n.hasChildren && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Value, n.texto);
+        if (!blank || (!n.hasChildren && n.texto.find('\n') == n.texto.npos)) Append(n.item->Value, n.texto);
 
         const bool tellsEnd = n.objeto && manager_.EvEndItem;
         if (level_ == 0) {

@@ -48,7 +48,7 @@ public:
     // All other items join their parent.
     void* User = nullptr;
     void* (*EvNewItem)(void* user, void* parentObject, const TItemXML& tag) = nullptr;
-    int (*EvNewProp)(void* user, void* obj, TItemXML& prop, bool& consumed, long long start,
+    int (*EvNewProp)(void* user, void* obj, TItemXML& property, bool& consumed, long long start,
                      long long end) = nullptr;
     void (*EvEndItem)(void* user, void* obj) = nullptr;
     bool (*EvNewText)(void* user, void* obj, std::string_view text) = nullptr;

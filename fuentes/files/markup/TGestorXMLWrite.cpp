@@ -18,14 +18,14 @@ class XmlWriter {
 public:
     explicit XmlWriter(TFicheroZKV* file) : file_(file) {}
 
-    std::string texto;
+    std::string text;
 
     void Item(const TItemXML& item, int level) { Elemento(item, level, true); }
 
     bool FlushOut() {
-        if (file_ && !texto.empty()) {
-            fine_ = file_->PonTokenBin(texto.data(), static_cast<long long>(texto.size())) && fine_;
-            texto.clear();
+        if (file_ && !text.empty()) {
+            fine_ = file_->PonTokenBin(text.data(), static_cast<long long>(text.size())) && fine_;
+            text.clear();
         }
         return fine_;
     }
@@ -35,8 +35,8 @@ private:
 
     // On a line of its own, unless it stands among text, where a blank more would change what is said.
     void Elemento(const TItemXML& item, int level, bool line) {
-        if (line) texto.append(2 * level, ' ');
-        texto += '<';
+        if (line) text.append(2 * level, ' ');
+        text += '<';
         Nombre(item.Nombre);
         bool hasChildren = false, withText = item.Value.strlen() > 0;
         attributes_.clear();
@@ -47,20 +47,20 @@ private:
                 withText |= IsText(child);
                 continue;
             }
-            const size_t start = texto.size();
-            texto += ' ';
+            const size_t start = text.size();
+            text += ' ';
             Nombre(child.Nombre);
-            if (RepeatedChar(std::string_view(texto).substr(start))) {
-                texto.resize(start);
+            if (RepeatedChar(std::string_view(text).substr(start))) {
+                text.resize(start);
                 continue;
             }
-            texto += "=\"";
+            text += "=\"";
             Value(child.Value, true);
-            texto += '"';
+            text += '"';
         }
         if (hasChildren || withText) {
-            texto += '>';
-            if (hasChildren && !withText) texto += "\r\n";
+            text += '>';
+            if (hasChildren && !withText) text += "\r\n";
             for (int i = 0; hasChildren && i < item.Numero(); ++i) {
                 const TItemXML& child = item[i];
                 if (IsText(child))
@@ -69,15 +69,15 @@ private:
                     Elemento(child, level + 1, !withText);
             }
             Value(item.Value, false);
-            if (hasChildren && !withText) texto.append(2 * level, ' ');
-            texto += "</";
+            if (hasChildren && !withText) text.append(2 * level, ' ');
+            text += "</";
             Nombre(item.Nombre);
-            texto += '>';
+            text += '>';
         } else {
-            texto += "/>";
+            text += "/>";
         }
-        if (line) texto += "\r\n";
-        if (texto.size() >= 1 << 16) FlushOut();
+        if (line) text += "\r\n";
+        if (text.size() >= 1 << 16) FlushOut();
     }
 
     static bool IsText(const TItemXML& item) { return !item.IsAttribute && item.Nombre.strlen() == 0; }
@@ -105,8 +105,8 @@ private:
             return c & 0x80 || c == ':' || ((c | 32) >= 'a' && (c | 32) <= 'z');
         };
         const std::string_view t = InUtf8(name);
-        if (t.empty() || follow(t[0])) texto += '_';
-        for (const char c : t) texto += letter(c) || follow(c) ? c : '_';
+        if (t.empty() || follow(t[0])) text += '_';
+        for (const char c : t) text += letter(c) || follow(c) ? c : '_';
     }
 
     void Value(const DString& value, bool attribute) {
@@ -115,7 +115,7 @@ private:
         for (size_t i = 0; i < t.size(); ++i) {
             const unsigned char c = t[i];
             if (c == 0xEF && (t.substr(i, 3) == "\xEF\xBF\xBE" || t.substr(i, 3) == "\xEF\xBF\xBF")) {
-                texto.append(t, done, i - done);  // U+FFFE and U+FFFF are no letters in XML
+                text.append(t, done, i - done);  // U+FFFE and U+FFFF are no letters in XML
                 done = i + 3;
             }
             if (c > '>') continue;
@@ -146,11 +146,11 @@ private:
                     instead = c < ' ' ? "" : nullptr;  // XML has no way to say them
             }
             if (!instead) continue;
-            texto.append(t, done, i - done);
-            texto += instead;
+            text.append(t, done, i - done);
+            text += instead;
             done = i + 1;
         }
-        texto.append(t, done);
+        text.append(t, done);
     }
 
     TFicheroZKV* file_;
@@ -161,7 +161,7 @@ private:
 
 void Write(TFicheroZKV& file, const TItemXML& root, bool header) {
     XmlWriter writer(&file);
-    if (header) writer.texto = kHeader;
+    if (header) writer.text = kHeader;
     writer.Item(root, 0);
     writer.FlushOut();
 }
@@ -187,9 +187,9 @@ bool TGestorXML::Guarda(TFicheroZKV& file, const TItemXML& root, DString&, TMoni
 
 bool TGestorXML::Guarda_aStr(DString& text, const TItemXML& root, DString&) {
     XmlWriter writer(nullptr);
-    if (Header) writer.texto = kHeader;
+    if (Header) writer.text = kHeader;
     writer.Item(root, 0);
-    text = DString(writer.texto.c_str(), static_cast<int>(writer.texto.size()), 65001);
+    text = DString(writer.text.c_str(), static_cast<int>(writer.text.size()), 65001);
     return true;
 }
 

@@ -33,14 +33,14 @@ static std::atomic<const char*> programName;
 
 void TIdiomaDef::SetProgramName(const char* name) { programName = name; }
 
-static const char* Busca(char letter, int n) {
+static const char* Find(char letter, int n) {
     if (letter == 'E' && n == 1 && programName) return programName;
     const LanguageTexts* t = texts.load(std::memory_order_acquire);
     return t ? t->Busca(letter, n) : nullptr;
 }
 
 const char* TIdiomaSeccion::operator[](int n) const {
-    const char* text = Busca(Letter, n);
+    const char* text = Find(Letter, n);
     if (!text && Letter == 'B' && n >= 0 && n < static_cast<int>(std::size(kButtons))) text = kButtons[n];
     if (text) {
         if (TIdiomaDef::TextFunction) TIdiomaDef::TextFunction(Letter, n);
@@ -92,7 +92,7 @@ static constexpr std::string_view kTold[] = {
 const char* Told(const char* english) {
     const auto* const found = std::ranges::find(kTold, english);
     const char* const text =
-        found == std::end(kTold) ? nullptr : Busca('E', kFirstTold + int(found - std::begin(kTold)));
+        found == std::end(kTold) ? nullptr : Find('E', kFirstTold + int(found - std::begin(kTold)));
     return text ? text : english;
 }
 
@@ -188,7 +188,7 @@ const char16_t* TIdiomaDef::GetKeyboard() {
 // The text that the inside of a pair of braces stands for; null when it is no reference.
 static const char* Reference(std::string_view r, std::string& number) {
     if (r.starts_with('#')) return (number = std::to_string(TIdiomaDef::Idioma())).c_str();
-    return r.size() > 1 ? Busca(r[0], LanguageTexts::Numero(r.substr(1))) : nullptr;
+    return r.size() > 1 ? Find(r[0], LanguageTexts::Numero(r.substr(1))) : nullptr;
 }
 
 const char* TIdiomaDef::Sustituye_Id_Idioma_Fast(const DString& text) {

@@ -42,7 +42,7 @@ const TDibIG* IconOf(const TValCampo& entry) {
 
 char Upper(int c) { return char(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
 
-void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
+void Fill(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);
     dc.SetBrush(color);
     dc.Rectangle(r);
@@ -311,7 +311,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
     TColorIG ink = SkinVarnoGPS[state & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
     IDCdir dc;
     dc.SetCanvas(combo_->Canvas);
-    Rellena(dc, r, background);
+    Fill(dc, r, background);
     dc.SetFont(listFont_);
     dc.SetTextColor(ink);
     dc.SetBkColor(background);
@@ -329,7 +329,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
         if (!IsColour(entry.texto)) return write(entry.texto, inside);
         TColorIG color = uint32_t(entry.texto.SubString(1).atoi64());
         color.DescodificaColorSistema();
-        Rellena(dc, inside, color);
+        Fill(dc, inside, color);
         dc.SetTextColor(color.OppositeBW());
         if (const int bar = entry.texto.strchr('|'); bar >= 0) write(entry.texto.SubString(bar + 1), inside);
     } else {
@@ -442,12 +442,12 @@ void TPropertyEditorZKV::Muestra_Dlg_Color() {
     if (!element_) return;
     TValCampo val;
     element_->Retorna_Val_Campo_Global1(field_, val, false, true);
-    if (!dlg_color_) dlg_color_ = std::make_unique<TColorDialog>();
-    TColoresIG::ExportaCustomColors_Dialog(dlg_color_->Data);
-    dlg_color_->Color = uint32_t(val.texto.atoi64());
-    if (!dlg_color_->Execute()) return;
-    TColoresIG::ImportaCustomColors_Dialog(dlg_color_->Data);
-    const uint32_t color = dlg_color_->Color.color == uint32_t(-1) ? 0 : dlg_color_->Color.color;
+    if (!colorDialog_) colorDialog_ = std::make_unique<TColorDialog>();
+    TColoresIG::ExportaCustomColors_Dialog(colorDialog_->Data);
+    colorDialog_->Color = uint32_t(val.texto.atoi64());
+    if (!colorDialog_->Execute()) return;
+    TColoresIG::ImportaCustomColors_Dialog(colorDialog_->Data);
+    const uint32_t color = colorDialog_->Color.color == uint32_t(-1) ? 0 : colorDialog_->Color.color;
     val = TValCampo(color, DString() << color, nullptr);
     Modifica_Campo_Global2(val, true);
     DString own;

@@ -17,13 +17,13 @@ int Indent(const TPropertyItemZKV& item) {
     return item.hijo || item.nivel > 0 ? kIndent : item.button ? 0 : kMargin;
 }
 
-void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
+void Fill(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);
     dc.SetBrush(color);
     dc.Rectangle(r);
 }
 
-void Texto(IDC& dc, const DString& text, const TRectIG& r, const TColorIG& color, int format) {
+void Write(IDC& dc, const DString& text, const TRectIG& r, const TColorIG& color, int format) {
     TRectIG place = r;
     dc.SetTextColor(color);
     dc.PushClipRect(r);
@@ -69,7 +69,7 @@ TColorIG TPropertyTableZKV::Color_Background() const { return SkinVarnoGPS[TSkin
 void TPropertyTableZKV::Paint(IDC& dc) {
     SkinVarnoGPS.InitPropiedades();
     client_ = dc.GetClientRect();
-    Rellena(dc, client_, Color_Background());
+    Fill(dc, client_, Color_Background());
     dc.SetBkMode(4);
     frame_ = maxLevel_ == 0;
     paintedScroll_ = scroll;
@@ -185,7 +185,7 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
     if (item.check && !item.editable && !chosen) f.ink = SkinVarnoGPS[S::TextFaint];
 
     if (row.bottom >= client_.top && row.top <= client_.bottom) {
-        Rellena(dc, row, f.background);
+        Fill(dc, row, f.background);
         PaintButtons(dc, item, f);
         PaintName(dc, item, f);
         if (!item.title) PaintValue(dc, item, f);
@@ -246,11 +246,11 @@ void TPropertyTableZKV::PaintName(IDC& dc, TPropertyItemZKV& item, Row& f) {
     if (item.title) {
         dc.SetFont(valueFont_);
         f.nombre.right = std::max(f.nombre.right, f.valor.right);
-        return Texto(dc, item.nombre, f.nombre, f.ink, Wrap);
+        return Write(dc, item.nombre, f.nombre, f.ink, Wrap);
     }
     dc.SetFont(item.hijo ? groupFont_ : nameFont_);
     item.name_cut = !f.wrappedName && dc.GetTextExtent(item.nombre).cx > f.nombre.Ancho();
-    Texto(dc, item.nombre, f.nombre, f.ink, item.button ? Centred | Middle : f.wrappedName ? Wrap : Middle);
+    Write(dc, item.nombre, f.nombre, f.ink, item.button ? Centred | Middle : f.wrappedName ? Wrap : Middle);
 }
 
 void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f) {
@@ -262,7 +262,7 @@ void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f
         if (&item == sel_) {  // an empty box can't be seen on the colour of a selection
             TRectIG inside = item.r_check;
             inside.Inflate(-2, -2);
-            Rellena(dc, inside, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
+            Fill(dc, inside, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
         }
         Pinta_Celda(dc, p, SkinVarnoGPS.checks, cell);
     } else if (item.paint) {
@@ -273,7 +273,7 @@ void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f
         dc.SetBkMode(4);
     } else {
         dc.SetFont(item.enlace ? linkFont_ : valueFont_);
-        Texto(dc, item.GetValue(), f.valor, f.valueInk, f.twoLines ? Wrap : Middle);
+        Write(dc, item.GetValue(), f.valor, f.valueInk, f.twoLines ? Wrap : Middle);
     }
 }
 

@@ -135,7 +135,7 @@ bool TCFrame_Propiedades::Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo f
 
 void TCFrame_Propiedades::Actu_Propiedades(int field) {
     const int scroll = table.scroll;
-    const TEnumCampo sel = field >= 0 ? TEnumCampo(field) : table.GetSelected();
+    const TEnumCampo selected = field >= 0 ? TEnumCampo(field) : table.GetSelected();
     table.Clear();
     if (TElementoGPS* e = elemento) {
         TCampos fields;
@@ -143,7 +143,7 @@ void TCFrame_Propiedades::Actu_Propiedades(int field) {
         e->InflaSubCampos(fields);
         Anyade_Campos(fields, 0, *e);
         table.Done();
-        if (sel >= 0) table.SetSelected(sel);
+        if (selected >= 0) table.SetSelected(selected);
         table.scroll = scroll;
     }
     UpdateNav();

@@ -385,11 +385,12 @@ void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& commands) const {
     Carga_Menu_Popup2(panel_.GetSelCampo(), commands);
     // The window runs these for what is selected in it, which may be another element than the one shown.
     TDatos_VarnoGPS* data = OpenData();
-    TElementoGPS *e = panel_.elemento, *sel = data ? data->selected : nullptr;
-    const bool amongSeveral = data && sel == &data->selection && data->selection.elems.Busca_Numero(e) >= 0;
-    if (!sel || (sel != e && !amongSeveral)) return;
+    TElementoGPS *e = panel_.elemento, *selected = data ? data->selected : nullptr;
+    const bool amongSeveral =
+        data && selected == &data->selection && data->selection.elems.Busca_Numero(e) >= 0;
+    if (!selected || (selected != e && !amongSeveral)) return;
     TVectorComandas theirOwn;
-    sel->SetMenuPopup(theirOwn, CME_OnlyElementWithoutCopy, -1);
+    selected->SetMenuPopup(theirOwn, CME_OnlyElementWithoutCopy, -1);
     theirOwn.Elimina_Comanda_Propiedades();
     if (theirOwn.Numero()) {
         commands.Anyade_Comanda(CMD_Separator);

@@ -96,17 +96,17 @@ bool WantsDialog(TEnumTipoMagnitudes m) {
 void PlaceParts(wxWindow& w, const TRectIG& r) { w.SetSize(r.left, r.top, r.Ancho(), r.Alto()); }
 
 template <class T>
-bool Abierto(const wxWeakRef<T>& control) {
+bool IsOpen(const wxWeakRef<T>& control) {
     return control && control->IsShown();
 }
 
 template <class T>
-void Cierra(const wxWeakRef<T>& control) {
+void Close(const wxWeakRef<T>& control) {
     if (control) control->Hide();
 }
 
 template <class T>
-T* Nuevo(wxWeakRef<T>& control, TControl& parent) {
+T* Create(wxWeakRef<T>& control, TControl& parent) {
     if (!control) control = new T;
     control->Parent = &parent;
     return control;
@@ -336,7 +336,7 @@ bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
 
 void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key) {
     const bool fresh = !memo_;
-    TMemo* memo = Nuevo(memo_, *parent_);
+    TMemo* memo = Create(memo_, *parent_);
     if (fresh) {
         memo->OnExit.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoExit, this));
         memo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoKeyDown, this));
@@ -356,7 +356,7 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key
 
 void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
     const bool fresh = !bar_;
-    TTrackBar* bar = Nuevo(bar_, *parent_);
+    TTrackBar* bar = Create(bar_, *parent_);
     if (fresh) {
         bar->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
         bar->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
@@ -375,7 +375,7 @@ void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max
 
 void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind type) {
     const bool fresh = !date_;
-    TDateTimePicker* date = Nuevo(date_, *parent_);
+    TDateTimePicker* date = Create(date_, *parent_);
     if (fresh) {
         date->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
         EndWhenLeft(*date);
@@ -461,7 +461,7 @@ void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
     if (e.HasAnyModifiers() || (!enter && (key != WXK_ESCAPE || calendar))) return e.Skip();
     if (calendar) date_->CloseList();
     if (!enter) GiveBack();
-    if (Abierto(date_)) {
+    if (IsOpen(date_)) {
         TValCampo val;
         if (element_) element_->Retorna_Val_Campo_Global1(field_, val, false, true);
         if (!enter)
@@ -473,7 +473,7 @@ void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
 }
 
 void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
-    if (!Abierto(bar_)) return;
+    if (!IsOpen(bar_)) return;
     const int position = bar_->Position;
     TValCampo val(position, DString() << position, nullptr);
     val.unidad = Unidades.Unidad_Por_Defecto(magnitude_);
@@ -519,7 +519,7 @@ void TPropertyEditorZKV::ReadDate() {
 }
 
 void TPropertyEditorZKV::TakeTyped() {
-    if (!Abierto(memo_)) return;
+    if (!IsOpen(memo_)) return;
     const DString typed(memo_->GetValue());
     ReadText();
     previousText_ = typed;
@@ -531,13 +531,13 @@ void TPropertyEditorZKV::TakeAllTyped() {
 }
 
 bool TPropertyEditorZKV::IsActive() const {
-    return Abierto(memo_) || Abierto(combo_) || Abierto(bar_) || Abierto(date_);
+    return IsOpen(memo_) || IsOpen(combo_) || IsOpen(bar_) || IsOpen(date_);
 }
 
 void TPropertyEditorZKV::Resize(const TRectIG& r) {
-    if (Abierto(memo_)) PlaceParts(*memo_, r);
-    if (Abierto(combo_)) PlaceParts(*combo_, r);
-    if (Abierto(bar_)) PlaceParts(*bar_, r);
+    if (IsOpen(memo_)) PlaceParts(*memo_, r);
+    if (IsOpen(combo_)) PlaceParts(*combo_, r);
+    if (IsOpen(bar_)) PlaceParts(*bar_, r);
 }
 
 void TPropertyEditorZKV::ControlExit() {
@@ -547,21 +547,21 @@ void TPropertyEditorZKV::ControlExit() {
     while (focus && focus != window) focus = focus->GetParent();
     if (wxWindow* const next = keysGoTo ? keysGoTo.get() : parent_->Window(); focus) next->SetFocus();
     keysGoTo = nullptr;
-    if (Abierto(memo_)) {
-        Cierra(memo_);
+    if (IsOpen(memo_)) {
+        Close(memo_);
         ReadText();
     }
-    if (Abierto(combo_)) {
-        Cierra(combo_);
+    if (IsOpen(combo_)) {
+        Close(combo_);
         LeeCombo();
     }
-    if (Abierto(date_)) {
-        Cierra(date_);
+    if (IsOpen(date_)) {
+        Close(date_);
         ReadDate();
         Changed();
     }
-    if (Abierto(bar_)) {
-        Cierra(bar_);
+    if (IsOpen(bar_)) {
+        Close(bar_);
         if (bar_->Position == barStart_) GiveBack();  // nothing has changed in the end
         if (std::exchange(follows_, false)) Modificado_Objetos(element_);
         Changed();

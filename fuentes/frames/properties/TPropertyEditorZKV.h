@@ -135,5 +135,5 @@ private:
     int last_ = -1;                       // the entry that was chosen last
     DString textureEntry_ = "Select a BMP Texture";
     TFontIG listFont_;
-    std::unique_ptr<TColorDialog> dlg_color_;
+    std::unique_ptr<TColorDialog> colorDialog_;
 };

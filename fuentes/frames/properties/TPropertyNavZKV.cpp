@@ -84,12 +84,12 @@ void TPropertyNavZKV::Paint(IDC& dc) {
 }
 
 TPropertyNavZKV::EZone TPropertyNavZKV::BuscaZonaXY(const TPointIG& p) const {
-    const auto en = [&](const TRectIG& r) {
+    const auto inside = [&](const TRectIG& r) {
         return p.x >= r.left && p.x <= r.right && p.y >= r.top && p.y <= r.bottom;
     };
     if (number_ == 0) return Outside;
-    if (en(leftRect_)) return first_ ? Disabled : Left;
-    if (en(rightRect_)) return last_ ? Disabled : Right;
+    if (inside(leftRect_)) return first_ ? Disabled : Left;
+    if (inside(rightRect_)) return last_ ? Disabled : Right;
     return Outside;
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kMaxHint = 300, kSplitterMargin = 20;
 
-bool Dentro(const TRectIG& r, const TPointIG& p) {
+bool Inside(const TRectIG& r, const TPointIG& p) {
     return p.x >= r.left && p.x <= r.right && p.y >= r.top && p.y <= r.bottom;
 }
 
@@ -24,13 +24,13 @@ DString TPropertyItemZKV::GetValue() const {
 }
 
 EZonasPropertyItem TPropertyItemZKV::PuntoInterior(const TPointIG& p) const {
-    const bool inValue = Dentro(valueRect, p);
-    if (!Dentro(rowRect, p) && !inValue) return ZPI_Outside;
-    if (Dentro(arrowRect, p)) return ZPI_Arrow;
-    if (Dentro(r_check, p)) return ZPI_Check;
-    if (Dentro(editRect, p) && editable) return ZPI_Edit;
+    const bool inValue = Inside(valueRect, p);
+    if (!Inside(rowRect, p) && !inValue) return ZPI_Outside;
+    if (Inside(arrowRect, p)) return ZPI_Arrow;
+    if (Inside(r_check, p)) return ZPI_Check;
+    if (Inside(editRect, p) && editable) return ZPI_Edit;
     if (inValue) return ZPI_Value;
-    return deletable && Dentro(deleteRect, p) ? ZPI_Delete : ZPI_Name;
+    return deletable && Inside(deleteRect, p) ? ZPI_Delete : ZPI_Name;
 }
 
 // ---- The rows

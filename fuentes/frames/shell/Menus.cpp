@@ -21,7 +21,7 @@ namespace {
 constexpr TComandasVarnoGPS kRecentFiles = CMD_RecentFiles, kRecent1 = CMD_RecentFile1,
                             kEditCommands = CMD_MenusToolbarsAndKeys;
 
-DString Texto(const TItemComanda& item) {
+DString TextOf(const TItemComanda& item) {
     DString t = item.Nombre();
     TIdiomaDef::Sustituye_Id_Idioma(t);
     return t;
@@ -29,7 +29,7 @@ DString Texto(const TItemComanda& item) {
 
 // A text with mnemonics in menus that have them; a name of data shows its "&".
 wxString Label(const TItemComanda& item, bool title) {
-    wxString t = Texto(item);
+    wxString t = TextOf(item);
     if (!title) t.Replace("&", "&&");
     return t.empty() ? wxString("?") : t;
 }

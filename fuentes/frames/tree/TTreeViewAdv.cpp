@@ -31,11 +31,11 @@ enum {
     KeyF2 = 113
 };
 
-bool Dentro(const TRectIG& r, const TPointIG& p) {
+bool Inside(const TRectIG& r, const TPointIG& p) {
     return r.Ancho() > 0 && p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
 }
 
-void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
+void Fill(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);
     dc.SetBrush(color);
     dc.Rectangle(r);
@@ -204,14 +204,14 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
             f.node->shown_ += page;
             return Changed();
         }
-        if (button == MouseLeft && Dentro(places.arrow, p)) return f.node->Expand(!f.node->IsExpanded());
-        if (button == MouseLeft && Dentro(places.check, p)) {
+        if (button == MouseLeft && Inside(places.arrow, p)) return f.node->Expand(!f.node->IsExpanded());
+        if (button == MouseLeft && Inside(places.check, p)) {
             held_ = f.node->iGetData();
             heldAt_ = places.fila.top;
             if (OnChecked) OnChecked(*f.node, keys & TShiftState::Ctrl);
             return;
         }
-        if (button == MouseLeft && Dentro(places.button, p)) {
+        if (button == MouseLeft && Inside(places.button, p)) {
             pressedButton_ = f.node;
             if (!Selected(f.node)) iSetSelected(f.node, true);
             return Invalidate();
@@ -255,11 +255,11 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys,
     if (TTreeNodeAdv* n = std::exchange(pressedButton_, nullptr)) {
         Invalidate();
         const int i = FindRow(n);
-        if (i >= 0 && Dentro(PlacesOf(rows_[size_t(i)]).button, {x, y}) && OnToolClick) OnToolClick(*n, 0);
+        if (i >= 0 && Inside(PlacesOf(rows_[size_t(i)]).button, {x, y}) && OnToolClick) OnToolClick(*n, 0);
         return;
     }
     if (TTreeNodeAdv* n = std::exchange(onRelease_, nullptr); n && button == MouseLeft) iSetSelected(n, true);
-    if (toEdit_ && Dentro(toEdit_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
+    if (toEdit_ && Inside(toEdit_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
         editTimer_.StartOnce(kEditDelay);
     OnPlainMouse(eOnMouseUp, keys, x, y);
 }
@@ -279,7 +279,7 @@ void TTreeViewAdv::OnDblClick(TvclObject*) {
     const int i = RowAt(mouse_.y);
     if (i < 0 || rows_[size_t(i)].more) return;
     const RowPlaces places = PlacesOf(rows_[size_t(i)]);
-    if (Dentro(places.texto, mouse_) || Dentro(places.icono, mouse_)) OnPlainMouse(eOnDblClick, {}, 0, 0);
+    if (Inside(places.texto, mouse_) || Inside(places.icono, mouse_)) OnPlainMouse(eOnDblClick, {}, 0, 0);
 }
 
 void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& done) {
@@ -538,7 +538,7 @@ void TTreeViewAdv::Pinta(TvclObject*) {
     {
         IDCPaintBox dc(box_);
         const TRectIG area = dc.GetClientRect();
-        Rellena(dc, area, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
+        Fill(dc, area, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
         dc.SetBkMode(4);
 
         // While children slide in or out, they and all below stand higher.
@@ -589,7 +589,7 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
         Media_Colores(SkinVarnoGPS[S::MenuSelectedBackground], background, background, float(opacidad) / 255);
     else if (above)
         background = SkinVarnoGPS[S::BackgroundOver];
-    if (chosen || above) Rellena(dc, s.fila, background);
+    if (chosen || above) Fill(dc, s.fila, background);
 
     if (s.arrow.Ancho()) {
         const TDibIG& arrow = Abierto(n) ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;
@@ -605,7 +605,7 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
             PaintAt(dc, s.icono, SkinVarnoGPS.elements, cell);
     }
     if (s.button.Ancho()) {
-        const int flags = (Dentro(s.button, mouse_) && above ? 4 : 0) | (&n == pressedButton_ ? 0x10 : 0);
+        const int flags = (Inside(s.button, mouse_) && above ? 4 : 0) | (&n == pressedButton_ ? 0x10 : 0);
         TRectIG r = s.button;
         SkinVarnoGPS.Pinta_BotonCerrarX(dc, r, flags);
     }

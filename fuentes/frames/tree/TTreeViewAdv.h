@@ -76,10 +76,10 @@ public:
                        TColorIG& background)>
         OnDrawItemAdv;
     std::function<void(TTreeNodeAdv& n)> OnDescribe;
-    std::function<DString(TTreeNodeAdv& n)> OnGetTip;                   // what its second line doesn't say
-    std::function<int(TTreeNodeAdv& n)> OnGetItemHeight;                // -1: the usual one
-    std::function<TDibIG*(TTreeNodeAdv& n, int& icono)> OnGetNodeIcon;  // a picture, or a number in the skin
-    std::function<int(TTreeNodeAdv& n)> OnGetDrawItemMode;              // 1 icons, 2 check boxes
+    std::function<DString(TTreeNodeAdv& n)> OnGetTip;                  // what its second line doesn't say
+    std::function<int(TTreeNodeAdv& n)> OnGetItemHeight;               // -1: the usual one
+    std::function<TDibIG*(TTreeNodeAdv& n, int& icon)> OnGetNodeIcon;  // a picture, or a number in the skin
+    std::function<int(TTreeNodeAdv& n)> OnGetDrawItemMode;             // 1 icons, 2 check boxes
     std::function<bool()> IsChosen;  // the selected rows still are what commands act on: else a click tells
     std::function<void(TTreeNodeAdv& n, bool exclusive)> OnChecked;  // exclusivo: Ctrl was held
     std::function<void(TTreeNodeAdv& n, int button)> OnToolClick;

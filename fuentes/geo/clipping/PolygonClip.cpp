@@ -68,7 +68,7 @@ public:
                    std::round(box.Centro().y / coarse) * coarse};
     }
 
-    ClipperLib::Paths Entra(const Contours& contours) const {
+    ClipperLib::Paths ToGrid(const Contours& contours) const {
         ClipperLib::Paths paths(contours.size());
         for (size_t i = 0; i < contours.size(); i++) {
             paths[i].reserve(contours[i].size());
@@ -114,8 +114,8 @@ bool gpc_polygon_clip(gpc_op op, const gpc_polygon& subject, const gpc_polygon& 
     try {
         Grid grid(around);
         ClipperLib::Clipper clipper(ClipperLib::ioReverseSolution | ClipperLib::ioPreserveCollinear);
-        clipper.AddPaths(grid.Entra(a), ClipperLib::ptSubject, true);
-        clipper.AddPaths(grid.Entra(b), ClipperLib::ptClip, true);
+        clipper.AddPaths(grid.ToGrid(a), ClipperLib::ptSubject, true);
+        clipper.AddPaths(grid.ToGrid(b), ClipperLib::ptClip, true);
         ClipperLib::PolyTree tree;
         if (!clipper.Execute(kOperation[op], tree, ClipperLib::pftEvenOdd)) return false;
         for (ClipperLib::PolyNode* node = tree.GetFirst(); node; node = node->GetNext())

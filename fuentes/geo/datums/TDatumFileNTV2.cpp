@@ -10,17 +10,17 @@ constexpr int kMaxRecords = 100;  // of a header; a big-endian file claims milli
 
 // A header record: 8 characters of keyword, 8 bytes of value.
 struct Ntv2Record {
-    char clave[8], valor[8];
+    char key[8], value[8];
 
-    bool Is(const char* c) const { return std::memcmp(clave, c, 8) == 0; }
+    bool Is(const char* c) const { return std::memcmp(key, c, 8) == 0; }
     template <class T>
-    T Numero() const {
+    T Number() const {
         T v;
-        std::memcpy(&v, valor, sizeof v);
+        std::memcpy(&v, value, sizeof v);
         return v;
     }
-    DString Texto() const {
-        DString t(valor, 8);
+    DString Text() const {
+        DString t(value, 8);
         t.Saca_Espacios_AntesDespues();
         return t;
     }
@@ -34,21 +34,21 @@ bool TDatumSubRejilla::Lee(TFicheroZKV& file, int records) {
         Ntv2Record r;
         if (!file.LeeTokenBin(&r, sizeof r)) return false;
         if (r.Is("SUB_NAME"))
-            nombre = r.Texto();
+            nombre = r.Text();
         else if (r.Is("S_LAT   "))
-            south_ = r.Numero<double>();
+            south_ = r.Number<double>();
         else if (r.Is("N_LAT   "))
-            north_ = r.Numero<double>();
+            north_ = r.Number<double>();
         else if (r.Is("E_LONG  "))
-            east_ = r.Numero<double>();
+            east_ = r.Number<double>();
         else if (r.Is("W_LONG  "))
-            west_ = r.Numero<double>();
+            west_ = r.Number<double>();
         else if (r.Is("LAT_INC "))
-            latStep_ = r.Numero<double>();
+            latStep_ = r.Number<double>();
         else if (r.Is("LONG_INC"))
-            lonStep_ = r.Numero<double>();
+            lonStep_ = r.Number<double>();
         else if (r.Is("GS_COUNT"))
-            numNodes = r.Numero<int>();
+            numNodes = r.Number<int>();
     }
     if (numNodes <= 0 || !(latStep_ > 0) || !(lonStep_ > 0)) return false;
     rows_ = TruncInt((north_ - south_) / latStep_ + 1.1);
@@ -95,21 +95,21 @@ bool TDatumFileNTV2::Lee(const TStringNomFitx& name, DString& error) {
 bool TDatumFileNTV2::Lee_Cabecera_General(TFicheroZKV& file) {
     Ntv2Record r;
     if (!file.LeeTokenBin(&r, sizeof r) || !r.Is("NUM_OREC")) return false;
-    const int n = r.Numero<int>();
+    const int n = r.Number<int>();
     if (n < 2 || n > kMaxRecords) return false;
     numGrids_ = 0;
     for (int i = 1; i < n; i++) {
         if (!file.LeeTokenBin(&r, sizeof r)) return false;
         if (r.Is("NUM_SREC"))
-            numRecords_ = r.Numero<int>();
+            numRecords_ = r.Number<int>();
         else if (r.Is("NUM_FILE"))
-            numGrids_ = r.Numero<int>();
+            numGrids_ = r.Number<int>();
         else if (r.Is("GS_TYPE "))
-            tipo = r.Texto();
+            tipo = r.Text();
         else if (r.Is("SYSTEM_F"))
-            fromSystem = r.Texto();
+            fromSystem = r.Text();
         else if (r.Is("SYSTEM_T"))
-            toSystem = r.Texto();
+            toSystem = r.Text();
     }
     return numGrids_ > 0 && numRecords_ > 0 && numRecords_ <= kMaxRecords;
 }

@@ -31,10 +31,10 @@ bool CoordM_to_QuadTreeStr(int levels, const vector2D& p, DString& key) {
     TRectIGd r(-kSide, kSide, kSide, -kSide);
     for (int i = 0; i < levels; i++) {
         const vector2D middle = r.Centro();
-        const bool east = middle.x < p.x && p.x < r.right, norte = middle.y < p.y && p.y < r.top;
-        key << static_cast<char>('0' + east + 2 * !norte);
+        const bool east = middle.x < p.x && p.x < r.right, north = middle.y < p.y && p.y < r.top;
+        key << static_cast<char>('0' + east + 2 * !north);
         (east ? r.left : r.right) = middle.x;
-        (norte ? r.bottom : r.top) = middle.y;
+        (north ? r.bottom : r.top) = middle.y;
     }
     return true;
 }

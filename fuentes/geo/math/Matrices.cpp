@@ -199,14 +199,14 @@ void TMatriz5::Importa(const TMatriz4& a) {
 namespace {
 // Turns axis i towards axis j.
 template <class Matrix>
-void Giro(Matrix& a, int i, int j, double angle) {
+void SetRotation(Matrix& a, int i, int j, double angle) {
     double c = std::cos(angle), s = std::sin(angle);
     a.m[i][i] = a.m[j][j] = c;
     a.m[i][j] = -s;
     a.m[j][i] = s;
 }
 
-vector2D Centro(const TRectIG& r) { return r.Centro().vec2D(); }
+vector2D CentreOf(const TRectIG& r) { return r.Centro().vec2D(); }
 }  // namespace
 
 TMatriz3Desp::TMatriz3Desp(const vector2D& v) {
@@ -214,15 +214,15 @@ TMatriz3Desp::TMatriz3Desp(const vector2D& v) {
     m[1][2] = v.y;
 }
 
-TMatriz3Giro::TMatriz3Giro(double angle) { Giro(*this, 0, 1, angle); }
+TMatriz3Giro::TMatriz3Giro(double angle) { SetRotation(*this, 0, 1, angle); }
 
 TMatrizEscala::TMatrizEscala(double k) { m[0][0] = m[1][1] = k; }
 
 TMatriz3RodAdv::TMatriz3RodAdv(const TRectIG& dst, const TRectIG& src, float angle) {
     if (src.Ancho() < 1) return;
     float k = float(dst.Ancho()) / float(src.Ancho());
-    TMatriz3::operator=(TMatriz3Desp(Centro(dst)) * TMatrizEscala(k) * TMatriz3Giro(angle) *
-                        TMatriz3Desp(-Centro(src)));
+    TMatriz3::operator=(TMatriz3Desp(CentreOf(dst)) * TMatrizEscala(k) * TMatriz3Giro(angle) *
+                        TMatriz3Desp(-CentreOf(src)));
 }
 
 TMatriz3RodAvd2::TMatriz3RodAvd2(const TPointIG& p, const TRectIG& src, float angle, float k, TRectIG& out) {
@@ -239,7 +239,7 @@ TMatriz4Desp::TMatriz4Desp(const vector3D& v) {
 }
 
 TMatriz4Giro::TMatriz4Giro(int axis, double angle) {
-    Giro(*this, axis == 0 ? 1 : 0, axis == 0 || axis == 1 ? 2 : 1, angle);
+    SetRotation(*this, axis == 0 ? 1 : 0, axis == 0 || axis == 1 ? 2 : 1, angle);
 }
 
 TMatriz4Giro::TMatriz4Giro(const vector3D& u, double angle) {
@@ -266,7 +266,7 @@ TMatriz5Desp::TMatriz5Desp(const vector3D& v) {
 TMatriz5Giro::TMatriz5Giro(int plane, double angle) {
     constexpr int kAxes[4][2] = {{1, 2}, {0, 2}, {1, 3}, {0, 3}};
     const int* axes = kAxes[plane >= 0 && plane <= 2 ? plane : 3];
-    Giro(*this, axes[0], axes[1], angle);
+    SetRotation(*this, axes[0], axes[1], angle);
 }
 
 TMatriz5Escala::TMatriz5Escala(double k) { m[0][0] = m[1][1] = m[2][2] = m[3][3] = k; }

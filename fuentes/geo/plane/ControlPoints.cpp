@@ -10,19 +10,19 @@ namespace {
 // Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their
 // digits.
 struct TNorma {
-    vector2D centro{0, 0};
+    vector2D centre{0, 0};
     double k = 1;
 
     TNorma(int n, const vector2D* p) {
         double radius = 0;
-        for (int i = 0; i < n; i++) centro = centro + (p[i] - p[0]) / n;
-        centro = centro + p[0];
-        for (int i = 0; i < n; i++) radius = std::max(radius, distancia(p[i], centro));
+        for (int i = 0; i < n; i++) centre = centre + (p[i] - p[0]) / n;
+        centre = centre + p[0];
+        for (int i = 0; i < n; i++) radius = std::max(radius, distancia(p[i], centre));
         if (radius > 0) k = 1 / radius;
     }
-    vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
-    TMatriz3 Forward() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
-    TMatriz3 Back() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
+    vector2D operator()(const vector2D& p) const { return (p - centre) * k; }
+    TMatriz3 Forward() const { return TMatrizEscala(k) * TMatriz3Desp(-centre); }
+    TMatriz3 Back() const { return TMatriz3Desp(centre) * TMatrizEscala(1 / k); }
 };
 
 // The affine transformation with the least squares of errors; false when the points lie in a line.

@@ -31,8 +31,8 @@ double DegreesMinSec(const char* degrees, double minutes, double seconds, bool c
 
 // A number of a free text and what stands behind it: 0 degrees, 1 minutes, 2 seconds.
 struct Numero {
-    double valor;
-    std::optional<int> unidad;
+    double value;
+    std::optional<int> unit;
 };
 
 // One coordinate without its sign. A number that has no unit is the next smaller one after
@@ -41,9 +41,9 @@ std::optional<double> Sum(const std::vector<Numero>& numbers) {
     double sum = 0;
     int next = 0;
     for (const Numero& n : numbers) {
-        int unit = n.unidad.value_or(next);
+        int unit = n.unit.value_or(next);
         if (unit > 2 || unit < next || (next == 0 && unit > 0)) return std::nullopt;
-        sum += std::fabs(n.valor) / (unit == 0 ? 1 : unit == 1 ? 60 : 3600);
+        sum += std::fabs(n.value) / (unit == 0 ? 1 : unit == 1 ? 60 : 3600);
         next = unit + 1;
     }
     return numbers.empty() ? std::nullopt : std::optional(sum);
@@ -221,8 +221,8 @@ bool TPuntoGrados::LeeEx(const DString& text, DString&) {
             if (afterNumber) group++;
             afterNumber = false;
             if (numLetters < 2) letters[numLetters++] = static_cast<char>(c & ~0x20);
-        } else if ((c == '\xB0' || c == '\'' || c == '"') && !numbers.empty() && !numbers.back().unidad) {
-            numbers.back().unidad = c == '\xB0' ? 0 : c == '\'' ? 1 : 2;
+        } else if ((c == '\xB0' || c == '\'' || c == '"') && !numbers.empty() && !numbers.back().unit) {
+            numbers.back().unit = c == '\xB0' ? 0 : c == '\'' ? 1 : 2;
         }
     }
 
@@ -236,9 +236,9 @@ bool TPuntoGrados::LeeEx(const DString& text, DString&) {
         lat = a_lat ? *a : *b, lon = a_lat ? *b : *a;
     } else {
         const auto& g = groups[0];
-        if (numLetters || words || g.size() != 2 || g[0].unidad.value_or(0) || g[1].unidad.value_or(0))
+        if (numLetters || words || g.size() != 2 || g[0].unit.value_or(0) || g[1].unit.value_or(0))
             return false;
-        lat = g[0].valor, lon = g[1].valor;
+        lat = g[0].value, lon = g[1].value;
     }
     if (!TPuntoGrados(lon, lat).Verifica_NoAberrante()) return false;
     x = lon, y = lat;

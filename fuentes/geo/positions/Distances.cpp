@@ -58,7 +58,7 @@ struct Ellipsoidal {
         Q = U * (1 + v * D2 * ((2 * w + 7) * t2 + 1) / 6);
         s = std::sqrt(P * P + Q * Q);
     }
-    double Distancia(double a2_b) const {
+    double Distance(double a2_b) const {
         return 2 * a2_b * std::atan(s / std::sqrt(1 - s * s)) / std::sqrt(w);
     }
 
@@ -79,7 +79,7 @@ struct Ellipsoidal {
 double EllipsoidDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
     const TDatum& d = Datums->See(0);
     const Ellipsoidal t(a, b, LonDifference(a.x, b.x), d.e2);
-    return t.s < 1 ? t.Distancia(d.a2_b) : SphereDistance(a, b);  // the series fails from pole to pole
+    return t.s < 1 ? t.Distance(d.a2_b) : SphereDistance(a, b);  // the series fails from pole to pole
 }
 
 // The bearing and, unless it is null, the distance. False: the series has no answer.
@@ -88,7 +88,7 @@ bool FindBearing(const TPuntoGrados& a, const TPuntoGrados& b, double& bearing, 
     const double difference = LonDifference(a.x, b.x);
     const Ellipsoidal t(a, b, -difference, d.e2);
     if (!d.Valido() || !(1 - t.s * t.s >= 0)) return false;
-    if (distance) *distance = t.Distancia(d.a2_b);
+    if (distance) *distance = t.Distance(d.a2_b);
     bearing = t.Bearing(a, b, difference);
     return true;
 }

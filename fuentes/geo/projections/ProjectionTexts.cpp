@@ -203,7 +203,7 @@ namespace {
 constexpr double kFoot = 0.3048;
 
 // The number of a child such as UNIT["Meter",1]; `none` when it has none.
-double Numero(const TItemXML& node, const char* name, double none) {
+double NumberIn(const TItemXML& node, const char* name, double none) {
     for (int i = 0; i < node.Numero(); i++)
         if (node[i].Nombre == name && node[i]["float"][0]) return Datof(node[i]["float"]);
     return none;
@@ -211,7 +211,7 @@ double Numero(const TItemXML& node, const char* name, double none) {
 
 // The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
 bool ReadUnit(const TItemXML& projection, double& metres, DString& error) {
-    metres = Numero(projection, "UNIT", 1);
+    metres = NumberIn(projection, "UNIT", 1);
     return std::fabs(metres - 1) < 1e-6 || std::fabs(metres - kFoot) < 1e-6 ||
            Fail(error, "Unknown length unit in WKT prj file: ", projection["UNIT"]);
 }
@@ -220,9 +220,9 @@ constexpr double kDegree = 0.017453292519943295;
 
 // Latitudes and longitudes in other angles than degrees from Greenwich would put everything elsewhere.
 bool AreDegrees(const TItemXML& geographicItem, DString& error) {
-    if (std::fabs(Numero(geographicItem, "UNIT", kDegree) - kDegree) > 1e-6)
+    if (std::fabs(NumberIn(geographicItem, "UNIT", kDegree) - kDegree) > 1e-6)
         return Fail(error, "Unknown angle unit in WKT prj file: ", geographicItem["UNIT"]);
-    return std::fabs(Numero(geographicItem, "PRIMEM", 0)) < 1e-6 ||
+    return std::fabs(NumberIn(geographicItem, "PRIMEM", 0)) < 1e-6 ||
            Fail(error, "Unknown prime meridian in WKT prj file: ", geographicItem["PRIMEM"]);
 }
 
@@ -230,8 +230,8 @@ bool AreDegrees(const TItemXML& geographicItem, DString& error) {
 void ConvertAngles(TItemXML& projection) {
     const TItemXML* const geographicItem = std::as_const(projection).Busca_Item("GEOGCS");
     if (!geographicItem) return;
-    const double unit = Numero(*geographicItem, "UNIT", kDegree) / kDegree;
-    const double meridian = Numero(*geographicItem, "PRIMEM", 0);
+    const double unit = NumberIn(*geographicItem, "UNIT", kDegree) / kDegree;
+    const double meridian = NumberIn(*geographicItem, "PRIMEM", 0);
     if (std::fabs(unit - 1) < 1e-6 && std::fabs(meridian) < 1e-6) return;
     for (int i = 0; i < projection.Numero(); i++) {
         TItemXML& p = projection[i];

@@ -6,7 +6,7 @@
 
 namespace {
 
-double Angulo(const char* text) {
+double AngleFrom(const char* text) {
     bool isLatitude;
     double v;
     DString error;
@@ -47,9 +47,9 @@ bool TDatosProyeccion::ReadLine(const DString& line, DString& error) {
     } else if (key == "NAME") {
         nombre = value, keys |= CL_Name;
     } else if (key == "LON_ORIGIN") {
-        originLon = Angulo(value), keys |= CL_OriginLon;
+        originLon = AngleFrom(value), keys |= CL_OriginLon;
     } else if (key == "LAT_ORIGIN") {
-        originLat = Angulo(value), keys |= CL_OriginLat;
+        originLat = AngleFrom(value), keys |= CL_OriginLat;
     } else if (key == "SCALE_FACTOR") {
         escala = value.atof(), keys |= CL_Scale;
     } else if (key == "FN") {
@@ -57,9 +57,9 @@ bool TDatosProyeccion::ReadLine(const DString& line, DString& error) {
     } else if (key == "FE") {
         falseEasting = value.atof(), keys |= CL_FalseEasting;
     } else if (key == "LAT1") {
-        lat1 = Angulo(value), keys |= CL_Lat1;
+        lat1 = AngleFrom(value), keys |= CL_Lat1;
     } else if (key == "LAT2") {
-        lat2 = Angulo(value), keys |= CL_Lat2;
+        lat2 = AngleFrom(value), keys |= CL_Lat2;
     } else if (key == "PREFERED_DATUM") {
         preferredDatum = Datums->Obten_Datum_Str(value);
     } else if (key == "OTHER_NAMES") {

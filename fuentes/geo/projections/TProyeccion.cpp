@@ -97,8 +97,8 @@ std::unique_ptr<TProyeccionVirtual> New(Args... args) {
 
 // What files call projections that have another name here.
 std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& name) {
-    const auto es = [&name](auto... names) { return ((name == names) || ...); };
-    if (es("(UTM) Universal Transverse Mercator", "Universal Transverse Mercator", "UTM") ||
+    const auto isOneOf = [&name](auto... names) { return ((name == names) || ...); };
+    if (isOneOf("(UTM) Universal Transverse Mercator", "Universal Transverse Mercator", "UTM") ||
         name.strncmp("(UTM)") == 0)
         return New<TProyeccionUTM>();
     if (name.strncmp("UTM") == 0) {
@@ -111,9 +111,10 @@ std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& name) {
         const int zone = name.SubString(static_cast<int>(std::strlen(prefix))).atoi();
         return zone >= 1 && zone <= 60 ? New<TProyeccionUTM>(zone, north) : nullptr;
     }
-    if (es("Latitude/Longitude", "geographic", "GEOGRAPHIC", "GEODETIC")) return New<TProyeccionLatLon>();
-    if (es("Mercator", "MERCATOR")) return New<TProyeccionMercator>();
-    if (es("Transverse Mercator", "TRANSVERSE MERCATOR")) return New<TProyeccionTransversalMercator>();
+    if (isOneOf("Latitude/Longitude", "geographic", "GEOGRAPHIC", "GEODETIC"))
+        return New<TProyeccionLatLon>();
+    if (isOneOf("Mercator", "MERCATOR")) return New<TProyeccionMercator>();
+    if (isOneOf("Transverse Mercator", "TRANSVERSE MERCATOR")) return New<TProyeccionTransversalMercator>();
     return nullptr;
 }
 

@@ -213,20 +213,20 @@ void TVolGPS::Elimina_Puntos_Aberrantes() {
 std::optional<std::pair<int, int>> PointsBetweenStops(TVolGPS& track) {
     constexpr int kUnsettledFixes = 3;  // the first ones of a receiver
     constexpr double kUnsettledTime = 30;
-    const PointBlock& puntos = track.puntos;
-    const int count = puntos.Numero();
+    const PointBlock& points = track.puntos;
+    const int count = points.Numero();
     if ((!track.Vuelo_con_Alturas() && !track.con_posiciones) || count <= kUnsettledFixes) return {};
-    if (puntos[count - 1].Temps == puntos[0].Temps) return {};  // without times all seems at rest
+    if (points[count - 1].Temps == points[0].Temps) return {};  // without times all seems at rest
     int settled = kUnsettledFixes;
-    while (settled > 0 && puntos[settled].Temps - puntos[0].Temps > kUnsettledTime) settled--;
-    const double at_start = ScaleOfStops(puntos, settled, 1), at_end = ScaleOfStops(puntos, count - 1, -1);
+    while (settled > 0 && points[settled].Temps - points[0].Temps > kUnsettledTime) settled--;
+    const double at_start = ScaleOfStops(points, settled, 1), at_end = ScaleOfStops(points, count - 1, -1);
     int first = LeavesThePlace(track, settled, 1, at_start);
     if (first == count) return {};  // it never goes anywhere
     while (first > 0 && !IsAtRest(track, first, at_start)) first--;
     int end = std::max(LeavesThePlace(track, count - 1, -1, at_end), 0);
     while (end < count && !IsAtRest(track, end, at_end)) end++;
     // A point that stands alone ends the way to it.
-    if (end > 0 && end < count && Distancia(puntos[end - 1].Coord, puntos[end].Coord) > kPlaceSize * at_end)
+    if (end > 0 && end < count && Distancia(points[end - 1].Coord, points[end].Coord) > kPlaceSize * at_end)
         end++;
     return std::pair(first, end);
 }

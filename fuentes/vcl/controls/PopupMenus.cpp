@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kFirstId = 10001;
 
-TMenuItem* Busca(TControl& parent, int id) {
+TMenuItem* Find(TControl& parent, int id) {
     for (TControl& child : parent.ChildControls())
         if (auto* item = dynamic_cast<TMenuItem*>(&child))
             if (TMenuItem* found = item->BuscaItem(id)) return found;
@@ -33,7 +33,7 @@ void TMenuItem::Add(TMenuItem* item) {
     Count = ChildControls().Numero();
 }
 
-TMenuItem* TMenuItem::BuscaItem(int id) { return menu_id_ == id ? this : Busca(*this, id); }
+TMenuItem* TMenuItem::BuscaItem(int id) { return menu_id_ == id ? this : Find(*this, id); }
 
 TPopupMenu::TPopupMenu(TControl* owner) : TControl(nullptr), owner_(owner) {
     if (owner) FormVCL = owner->FormVCL;
@@ -42,7 +42,7 @@ TPopupMenu::TPopupMenu(TControl* owner) : TControl(nullptr), owner_(owner) {
 
 void TPopupMenu::Add(TMenuItem* item) { Adopt(*item); }
 
-TMenuItem* TPopupMenu::BuscaItem(int id) { return Busca(*this, id); }
+TMenuItem* TPopupMenu::BuscaItem(int id) { return Find(*this, id); }
 
 void TPopupMenu::Popup(int x, int y) {
     wxWindow* over = std::exchange(over_, nullptr);

@@ -16,13 +16,13 @@ static wxWindow* InFront() {
     return found;
 }
 
-int Application_MessageBox(const char* texto, const char* title, int flags) {
-    const DString t = texto;
+int Application_MessageBox(const char* text, const char* title, int flags) {
+    const DString t = text;
     if (!wxTheApp) {
         RegistraComun(t);
         return 0;
     }
     const DString header = title && *title ? title : PtrIdiomaDef->ProgramName();
-    void* const ventana = wxIsMainThread() ? InFront() : nullptr;
-    return MessageBoxA(ventana, t, header, flags);
+    void* const parent = wxIsMainThread() ? InFront() : nullptr;
+    return MessageBoxA(parent, t, header, flags);
 }

@@ -39,7 +39,7 @@ struct WithoutDisplayErrors {
 };
 #pragma GCC diagnostic pop
 
-wxGLAttributes Atributos() {
+wxGLAttributes Attributes() {
     wxGLAttributes a;
     a.PlatformDefaults().RGBA().DoubleBuffer().Depth(24).EndList();
     return a;
@@ -47,7 +47,7 @@ wxGLAttributes Atributos() {
 
 bool HasOpenGL() {
     const WithoutAssertions quiet;  // a display without it
-    return wxGLCanvas::IsDisplaySupported(Atributos());
+    return wxGLCanvas::IsDisplaySupported(Attributes());
 }
 
 void ChangeWidth(int pixels) {
@@ -113,7 +113,7 @@ TvclObject* TPaintBox::Creat(TControl* parent) {
     const TRectwxDlg r(DfmData, *parent);
     // A display without OpenGL has plain windows all the same.
     if (!HasOpenGL() ||
-        !wxGLCanvas::Create(parent->Window(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
+        !wxGLCanvas::Create(parent->Window(), Attributes(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
         wxWindow::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     made_ = true;

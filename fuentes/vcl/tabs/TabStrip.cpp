@@ -9,7 +9,7 @@ constexpr std::string_view kNotClosable = "noX__";
 constexpr int kFirstX = 5, kBetween = 8;  // pixels
 constexpr TColorIG kRuleDark = 0x606460, kRuleMiddle = 0xB69681, kRuleLight = 0xEFD8C9;
 
-bool Dentro(const TRectIG& r, const TPointIG& p) {
+bool Inside(const TRectIG& r, const TPointIG& p) {
     return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
 }
 
@@ -132,12 +132,12 @@ void TPestanyasLee::Localiza_Pestanya(const TPointIG& p, int& index, int& part) 
     index = -1;
     part = None;
     for (size_t i = 0; i < tabs_.size(); i++) {
-        if (!Dentro(tabs_[i].tab, p)) continue;
+        if (!Inside(tabs_[i].tab, p)) continue;
         index = int(i);
-        part = Dentro(tabs_[i].close, p) ? Cerrar : Tab;
+        part = Inside(tabs_[i].close, p) ? Cerrar : Tab;
         return;
     }
-    if (new_window_shown_ && Dentro(new_window_, p)) index = kNewWindowIndex, part = NewWindow;
+    if (new_window_shown_ && Inside(new_window_, p)) index = kNewWindowIndex, part = NewWindow;
 }
 
 void TPestanyasLee::MouseMoveOver(const TPointIG& p, bool& repaint) {

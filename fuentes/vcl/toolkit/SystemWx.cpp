@@ -12,17 +12,17 @@
 // The clipboard and the plain message box.
 
 void Clipboard_SetTextBuf(const DString& t) {
-    const wxClipboardLocker abierto;
-    if (!abierto) return;
-    const wxString texto = t;
-    wxTheClipboard->SetData(new wxTextDataObject(texto));
+    const wxClipboardLocker open;
+    if (!open) return;
+    const wxString text = t;
+    wxTheClipboard->SetData(new wxTextDataObject(text));
 }
 
 void Clipboard_GetTextBuf(DString& t) {
-    const wxClipboardLocker abierto;
-    wxTextDataObject texto;
-    if (!abierto || !wxTheClipboard->IsSupported(wxDF_UNICODETEXT) || !wxTheClipboard->GetData(texto)) return;
-    t = texto.GetText();
+    const wxClipboardLocker open;
+    wxTextDataObject text;
+    if (!open || !wxTheClipboard->IsSupported(wxDF_UNICODETEXT) || !wxTheClipboard->GetData(text)) return;
+    t = text.GetText();
 }
 
 // A message may quote a damaged file: what is endless is cut, and long words may break, so that the buttons
@@ -45,43 +45,43 @@ static wxString Readable(const char* message) {
     return DString(text.c_str());
 }
 
-int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
+int MessageBoxA(void* parent, const char* t, const char* title, int flags) {
     if (!wxIsMainThread()) {
         // The asking thread waits; the window's thread shows the box.
         std::promise<int> answer;
-        wxTheApp->CallAfter([&] { answer.set_value(MessageBoxA(padre, t, title, flags)); });
+        wxTheApp->CallAfter([&] { answer.set_value(MessageBoxA(parent, t, title, flags)); });
         return answer.get_future().get();
     }
     const int buttons = flags & MB_ButtonsMask;
     // With wxOK | wxCANCEL the toolkit would put Cancel last, as in none of the other boxes.
     const bool okCancel = buttons == MB_OkCancel;
-    long estilo = buttons == MB_YesNoCancel         ? wxYES_NO | wxCANCEL
-                  : okCancel || buttons == MB_YesNo ? wxYES_NO
-                                                    : wxOK;
+    long style = buttons == MB_YesNoCancel         ? wxYES_NO | wxCANCEL
+                 : okCancel || buttons == MB_YesNo ? wxYES_NO
+                                                   : wxOK;
     switch (flags & MB_PictureMask) {
         case MB_Error:
-            estilo |= wxICON_ERROR;
+            style |= wxICON_ERROR;
             break;
         case MB_Question:
-            estilo |= wxICON_QUESTION;
+            style |= wxICON_QUESTION;
             break;
         case MB_Warning:
-            estilo |= wxICON_WARNING;
+            style |= wxICON_WARNING;
             break;
         case MB_Information:
-            estilo |= wxICON_INFORMATION;
+            style |= wxICON_INFORMATION;
             break;
     }
-    if (flags & MB_NoFirst) estilo |= wxNO_DEFAULT;
-    const wxString texto = Readable(t), header = DString(title);
-    wxMessageDialog box(static_cast<wxWindow*>(padre), texto, header, estilo);
+    if (flags & MB_NoFirst) style |= wxNO_DEFAULT;
+    const wxString text = Readable(t), header = DString(title);
+    wxMessageDialog box(static_cast<wxWindow*>(parent), text, header, style);
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
-    const wxString si = DString(w.Yes), no = DString(w.No);
-    const wxString aceptar = DString(w.Accept), cancel = DString(w.Cancel);
-    okCancel                    ? box.SetYesNoLabels(aceptar, cancel)
-    : buttons == MB_YesNoCancel ? box.SetYesNoCancelLabels(si, no, cancel)
-    : buttons == MB_YesNo       ? box.SetYesNoLabels(si, no)
-                                : box.SetOKLabel(aceptar);
+    const wxString yes = DString(w.Yes), no = DString(w.No);
+    const wxString accept = DString(w.Accept), cancel = DString(w.Cancel);
+    okCancel                    ? box.SetYesNoLabels(accept, cancel)
+    : buttons == MB_YesNoCancel ? box.SetYesNoCancelLabels(yes, no, cancel)
+    : buttons == MB_YesNo       ? box.SetYesNoLabels(yes, no)
+                                : box.SetOKLabel(accept);
     switch (box.ShowModal()) {
         case wxID_YES:
             return okCancel ? ANSWER_Ok : ANSWER_Yes;

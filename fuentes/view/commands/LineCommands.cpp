@@ -169,13 +169,13 @@ void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
 
 void Click_Command_EditPol_Modificar_Dem_Poligono(Editing& e, CommandCall&) {
     TPolilineaCoords* const polygon = e.lines.Selected();
-    const auto func_modif_dems_poligono = [&](DString&, TMonitorProc* monitor) {
+    const auto changeHeights = [&](DString&, TMonitorProc* monitor) {
         for (TRelieve* relief : e.view.Datos().Relieves().All())
             relief->Modifica_Alturas_Zona(*polygon, monitor);
         return true;
     };
     // "Changing the elevation model"
-    if (polygon) RunSlowJob(PtrIdiomaDef->Relieves[22613], func_modif_dems_poligono);
+    if (polygon) RunSlowJob(PtrIdiomaDef->Relieves[22613], changeHeights);
 }
 
 void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {

@@ -13,48 +13,48 @@
 // ---- Languages
 
 static DString Nombre_Idioma(int n) {
-    DString nombre = TIdiomaDef::Nombre_Idioma(n);
-    if (const int fin = nombre.strchr('|'); fin >= 0) nombre = nombre.SubString(0, fin);
-    nombre.Elimina_Caracter_Todos('&');
-    nombre.SetCodepage(65001);
-    return nombre;
+    DString name = TIdiomaDef::Nombre_Idioma(n);
+    if (const int end = name.strchr('|'); end >= 0) name = name.SubString(0, end);
+    name.Elimina_Caracter_Todos('&');
+    name.SetCodepage(65001);
+    return name;
 }
 
-static bool ListLanguages(VectorP<TValCampo>& lista) {
+static bool ListLanguages(VectorP<TValCampo>& values) {
     for (int i = 0; i < TIdiomaDef::Numero_Idiomas(); i++)
-        if (const DString nombre = Nombre_Idioma(i); nombre.strlen())
-            lista.Anyade(new TValCampo(i, nombre, nullptr));
+        if (const DString name = Nombre_Idioma(i); name.strlen())
+            values.Anyade(new TValCampo(i, name, nullptr));
     return true;
 }
 
 static bool Cambia_Idioma(TCampoConfigRaro& f, TValCampo& val, DString&) {
-    const int idioma = TruncInt(val.valor);
-    if (idioma == Config->General.num_idioma) return true;
-    Config->General.num_idioma = idioma;
-    if (f.visor) f.visor->Cambia_Idioma(idioma);
+    const int language = TruncInt(val.valor);
+    if (language == Config->General.num_idioma) return true;
+    Config->General.num_idioma = language;
+    if (f.visor) f.visor->Cambia_Idioma(language);
     return true;
 }
 
 // ---- Projections, by the number of their kind
 
-static bool ListProjections(VectorP<TValCampo>& lista) {
+static bool ListProjections(VectorP<TValCampo>& values) {
     for (int i = 0; i < ListaProyecciones->Numero(); i++)
         if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
-            lista.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
-                                       ListaProyecciones->NomProyeccion(i), nullptr));
+            values.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
+                                        ListaProyecciones->NomProyeccion(i), nullptr));
     return true;
 }
 
-static void SetProjection(TValCampo& val, int tipo) {
-    val.valor = tipo;
-    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
+static void SetProjection(TValCampo& val, int type) {
+    val.valor = type;
+    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(type)))
         val.texto = p->Nombre_Trad();
 }
 
 static bool ChangeSystem(TCampoConfigRaro& f, TValCampo& val, DString&) {
-    const int tipo = TruncInt(val.valor);
-    Config->Coordenadas.Sistema = tipo;
-    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
+    const int type = TruncInt(val.valor);
+    Config->Coordenadas.Sistema = type;
+    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(type)))
         Config->Coordenadas.DatumDisplay = std::max(p->preferredDatum, 0);
     if (f.visor) f.visor->Invalidate(nullptr);
     return true;
@@ -62,8 +62,8 @@ static bool ChangeSystem(TCampoConfigRaro& f, TValCampo& val, DString&) {
 
 // ---- Datums, by name
 
-static bool ListDatums(TCampoConfigRaro&, VectorP<TValCampo>& lista) {
-    Datums->Get_Lista(lista);
+static bool ListDatums(TCampoConfigRaro&, VectorP<TValCampo>& values) {
+    Datums->Get_Lista(values);
     return true;
 }
 
@@ -77,14 +77,14 @@ static bool ListSharedDatums(TCampoConfigRaro& row, VectorP<TValCampo>& list) {
 }
 
 // -1, with the reason, when there is none of that name.
-static int ChosenDatum(const DString& nombre, DString& error) {
-    const int datum = Datums->Obten_Datum_Str(nombre);
-    if (nombre[0] == '-') return -1;  // the line below the recent ones
+static int ChosenDatum(const DString& name, DString& error) {
+    const int datum = Datums->Obten_Datum_Str(name);
+    if (name[0] == '-') return -1;  // the line below the recent ones
     // "Unknown datum: "
     if (datum < 0)
-        error << PtrIdiomaDef->DudazUZI[56] << nombre;
+        error << PtrIdiomaDef->DudazUZI[56] << name;
     else
-        Config->Files.Recent_Datums.Nuevo_Archivo(nombre);
+        Config->Files.Recent_Datums.Nuevo_Archivo(name);
     return datum;
 }
 
@@ -125,32 +125,32 @@ static bool ChangeFilter(TCampoConfigRaro& f, TValCampo& val, DString&) {
     return true;
 }
 
-static void AddAny(VectorP<TValCampo>& lista) {
-    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));  // "Any"
+static void AddAny(VectorP<TValCampo>& values) {
+    values.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));  // "Any"
 }
 
 static bool LanguageFilterValue(TCampoConfigRaro&, TValCampo& val, bool) {
-    const int filtro = CategoryFilter(CAMPO_CategoryLanguage);
-    val.valor = filtro;
-    val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);  // "Any"
+    const int language = CategoryFilter(CAMPO_CategoryLanguage);
+    val.valor = language;
+    val.texto = language == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(language);  // "Any"
     return true;
 }
 
 void LanguageAndCoordinateRows(OptionRows& rows) {
-    rows[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return ListLanguages(lista); },
+    rows[ROW_Language] = {[](TCampoConfigRaro&, auto& values) { return ListLanguages(values); },
                           [](TCampoConfigRaro&, TValCampo& val, bool) {
                               val.valor = Config->General.num_idioma;
                               val.texto = Nombre_Idioma(Config->General.num_idioma);
                               return true;
                           },
                           Cambia_Idioma, nullptr};
-    rows[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
+    rows[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& values) { return ListProjections(values); },
                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
                                       SetProjection(val, Config->Coordenadas.Sistema);
                                       return true;
                                   },
                                   ChangeSystem, nullptr};
-    rows[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
+    rows[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& values) { return ListProjections(values); },
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
                                        SetProjection(val, Config->Mapa.PrimaryProjection.d_str().atoi());
                                        return true;
@@ -184,15 +184,15 @@ void LanguageAndCoordinateRows(OptionRows& rows) {
                                return true;
                            },
                            ChangePortDatum, nullptr};
-    rows[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& lista) {
-                                    AddAny(lista);
-                                    return ListLanguages(lista);
+    rows[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& values) {
+                                    AddAny(values);
+                                    return ListLanguages(values);
                                 },
                                 LanguageFilterValue, ChangeFilter, nullptr};
     rows[ROW_CategoryFilter] = {
-        [](TCampoConfigRaro& f, auto& lista) {
-            AddAny(lista);
-            TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
+        [](TCampoConfigRaro& f, auto& values) {
+            AddAny(values);
+            TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(values);
             return true;
         },
         [](TCampoConfigRaro& f, TValCampo& val, bool) {

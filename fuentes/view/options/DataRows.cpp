@@ -16,20 +16,20 @@
 
 // ---- Lists of fields
 
-static TCampos FieldsOf(const char* texto) {
-    TCampos campos;
-    campos << texto;
-    return campos;
+static TCampos FieldsOf(const char* text) {
+    TCampos fields;
+    fields << text;
+    return fields;
 }
 
 static bool FieldsValue(TCampoConfigRaro& f, TValCampo& val, bool) {
     TstringConfig* available;
     TstringConfigRtng* chosen;
     f.Get_DataField_List(f.campo, available, chosen);
-    DString nombre;
+    DString name;
     for (const TDatosCampo& d : FieldsOf(chosen->d_str())) {
-        Nombre_Campo(d.campo, nombre);
-        (val.texto.strlen() ? val.texto << ", " : val.texto) << nombre;
+        Nombre_Campo(d.campo, name);
+        (val.texto.strlen() ? val.texto << ", " : val.texto) << name;
     }
     return true;
 }
@@ -42,23 +42,23 @@ static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
     const TCampos offered = FieldsOf(available->d_str());
     VectorS<DString> words;
     val.texto.Separa_En_Palabras_SinEspacios(",", words);
-    DString news, nombre;
+    DString news, name;
     for (const DString& p : words) {
-        DString campo = Disdigit(p[0]) ? p : DString();
+        DString field = Disdigit(p[0]) ? p : DString();
         for (const TDatosCampo& d : offered) {
-            Nombre_Campo(d.campo, nombre);
-            if (!campo.strlen() && !p.Strcmpi(nombre)) campo.itoa(d.campo);
+            Nombre_Campo(d.campo, name);
+            if (!field.strlen() && !p.Strcmpi(name)) field.itoa(d.campo);
         }
-        if (!campo.strlen()) {
+        if (!field.strlen()) {
             // "There is no field "%s". These can be shown:"
             error.Dsprintf(PtrIdiomaDef->Opciones[301], p.c_str());
             for (const TDatosCampo& d : offered) {
-                Nombre_Campo(d.campo, nombre);
-                error << "\n" << nombre;
+                Nombre_Campo(d.campo, name);
+                error << "\n" << name;
             }
             return false;
         }
-        (news.strlen() ? news << "," : news) << campo;
+        (news.strlen() ? news << "," : news) << field;
     }
     *chosen = news;
     return true;
@@ -69,21 +69,21 @@ static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
 // Makes the user's part of the name three or four characters long. Only letters and digits may stand in it.
 static void CorrectIgcName() {
     const DString setting = Config->Tracks.Default_IGC_Name.d_str();
-    DString nombre;
+    DString name;
     for (int i = 0, n = 0; i < setting.strlen() && n < 4;) {
         const DString letter = setting.GetNextChar(i);
         i += letter.strlen();
         if (DString("-+*!\"|\\#$%&/()=?'[]{}_ª·¿¡¨").strstr(letter) >= 0) continue;
-        nombre << letter;
+        name << letter;
         n++;
     }
     const auto letters = [&] {
         int n = 0;
-        for (int i = 0; i < nombre.strlen(); n++) i += nombre.GetNextChar(i).strlen();
+        for (int i = 0; i < name.strlen(); n++) i += name.GetNextChar(i).strlen();
         return n;
     };
-    while (letters() < 3) nombre << "Y";
-    if (!(nombre == setting)) Config->Tracks.Default_IGC_Name = nombre;
+    while (letters() < 3) name << "Y";
+    if (!(name == setting)) Config->Tracks.Default_IGC_Name = name;
 }
 
 static DString ExampleTrackName() {
@@ -106,9 +106,9 @@ static DString ExampleTrackName() {
 static constexpr double kPixelsPerPoint = 4 / 3.;
 
 static bool FontValue(TCampoConfigRaro&, TValCampo& val, bool) {
-    TFontIG& fuente = Config->Balizas.Fuente.f2();
-    val.texto = fuente.GetName();
-    val.objeto = &fuente;
+    TFontIG& font = Config->Balizas.Fuente.f2();
+    val.texto = font.GetName();
+    val.objeto = &font;
     val.valor = unsigned(Config->Balizas.Color);
     return true;
 }
@@ -117,18 +117,18 @@ static bool FontValue(TCampoConfigRaro&, TValCampo& val, bool) {
 
 static OptionRow Grafica(std::function<TintConfig&()> setting, LanguageText text0, LanguageText text1,
                          bool automatic = false) {
-    const auto lista = [=](VectorP<TValCampo>& values) {
+    const auto fill = [=](VectorP<TValCampo>& values) {
         // "Automatic"
         if (automatic) values.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[601], nullptr));
         values.Anyade(new TValCampo(0, text0, nullptr));
         values.Anyade(new TValCampo(1, text1, nullptr));
         return true;
     };
-    return {[=](TCampoConfigRaro&, auto& values) { return lista(values); },
+    return {[=](TCampoConfigRaro&, auto& values) { return fill(values); },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
                 val.valor = setting();
                 VectorP<TValCampo> values(2, 2);
-                lista(values);
+                fill(values);
                 for (const TValCampo& v : values)
                     if (v.valor == val.valor) val.texto = v.texto;
                 return true;
@@ -162,10 +162,9 @@ void DataRows(OptionRows& rows) {
                          nullptr};
     rows[ROW_GlobalField] = {nullptr,
                              [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                 TDatos_VarnoGPS* datos = MainWindow ? MainWindow->Datos() : nullptr;
+                                 TDatos_VarnoGPS* data = MainWindow ? MainWindow->Datos() : nullptr;
                                  TParamsRetValCampo p{false, true};
-                                 if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
-                                     return false;
+                                 if (!data || !data->Retorna_Val_Campo_Global2(f.campo, val, p)) return false;
                                  if (f.campo == CAMPO_Battery && val.valor < 0)
                                      val.texto = PtrIdiomaDef->DudazUZI[245];  // "Unknown"
                                  return true;
@@ -215,14 +214,14 @@ void DataRows(OptionRows& rows) {
                                 nullptr};
     rows[ROW_WaypointFontSize] = {nullptr,
                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                      const int alto = Config->Balizas.Fuente.GetFontSize();
-                                      val.valor = alto < 0 ? RoundIntI(-alto / kPixelsPerPoint) : alto;
+                                      const int height = Config->Balizas.Fuente.GetFontSize();
+                                      val.valor = height < 0 ? RoundIntI(-height / kPixelsPerPoint) : height;
                                       return true;
                                   },
                                   [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                      const double alto =
+                                      const double height =
                                           val.valor > 0 ? -val.valor * kPixelsPerPoint : val.valor;
-                                      Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
+                                      Config->Balizas.Fuente.SetFontSize(int(std::lround(height)));
                                       return repaint(f);
                                   },
                                   nullptr};
@@ -239,15 +238,15 @@ void DataRows(OptionRows& rows) {
                                       return true;
                                   },
                                   nullptr, nullptr};
-    rows[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
-                                    TVolGPS::Anyade_Campos_ColorVariable(lista);
+    rows[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& values) {
+                                    TVolGPS::Anyade_Campos_ColorVariable(values);
                                     return true;
                                 },
                                 [](TCampoConfigRaro&, TValCampo& val, bool) {
                                     val.valor = Config->Campos.Colorear;
-                                    VectorP<TValCampo> lista(10, 10);
-                                    TVolGPS::Anyade_Campos_ColorVariable(lista);
-                                    for (const TValCampo& v : lista)
+                                    VectorP<TValCampo> values(10, 10);
+                                    TVolGPS::Anyade_Campos_ColorVariable(values);
+                                    for (const TValCampo& v : values)
                                         if (v.valor == val.valor) val.texto = v.texto;
                                     return true;
                                 },

@@ -57,9 +57,9 @@ void DeviceRows(OptionRows& rows) {
     rows[ROW_MakerAccount] = Count("MyDruvel");
     rows[ROW_FriendsAccount] = Count("Amigos");
     for (int n = ROW_FirstSyncDevice; n <= ROW_LastSyncDevice; n++)
-        rows[n] = {[](TCampoConfigRaro&, auto& lista) {
-                       OptionHooks.Devices(lista);
-                       return lista.Numero() > 0;
+        rows[n] = {[](TCampoConfigRaro&, auto& values) {
+                       OptionHooks.Devices(values);
+                       return values.Numero() > 0;
                    },
                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
                        VectorS<DString> names;

@@ -7,32 +7,32 @@
 #include "view/options/SpecialRows.h"
 
 // "symbols/*.zip", in the program's folder.
-static TStringNomFitx OfProgram(const char* nombre) {
-    return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << nombre;
+static TStringNomFitx OfProgram(const char* name) {
+    return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << name;
 }
 
-static void AddFiles(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
-    TIteradorFitx it(patron);
+static void AddFiles(const TStringNomFitx& pattern, VectorP<TValCampo>& values) {
+    TIteradorFitx it(pattern);
     while (it.Siguiente()) {
-        const DString nombre = it.nom_fitx_ext();
-        bool nuevo = !it.IsFolder;
-        for (const TValCampo& v : lista) nuevo &= !(v.texto == nombre);
-        if (nuevo) lista.Anyade(new TValCampo(lista.Numero(), nombre, nullptr));
+        const DString name = it.nom_fitx_ext();
+        bool isNew = !it.IsFolder;
+        for (const TValCampo& v : values) isNew &= !(v.texto == name);
+        if (isNew) values.Anyade(new TValCampo(values.Numero(), name, nullptr));
     }
 }
 
 // A row that chooses one of some files, for a setting that keeps its name.
 using FileLister = void (*)(VectorP<TValCampo>&);
 static OptionRow OneOf(FileLister files, std::function<TstringConfig&()> setting) {
-    return {[=](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
-                files(lista);
-                return lista.Numero() > 0;
+    return {[=](TCampoConfigRaro&, VectorP<TValCampo>& values) {
+                files(values);
+                return values.Numero() > 0;
             },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
                 val.texto = setting().d_str();
-                VectorP<TValCampo> lista(10, 10);
-                files(lista);
-                for (const TValCampo& v : lista)
+                VectorP<TValCampo> values(10, 10);
+                files(values);
+                for (const TValCampo& v : values)
                     if (v.texto == val.texto) val.valor = v.valor;
                 return true;
             },
@@ -46,14 +46,14 @@ static OptionRow OneOf(FileLister files, std::function<TstringConfig&()> setting
 
 // The mark of the own position, from the pack of such marks.
 static OptionRow Pointer(std::function<TstringConfigRtng&()> setting) {
-    return {[](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
-                return CacheBMP->Get_Lista_Iconos_Pointers(lista, true) != 0;
+    return {[](TCampoConfigRaro&, VectorP<TValCampo>& values) {
+                return CacheBMP->Get_Lista_Iconos_Pointers(values, true) != 0;
             },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
-                TStringNomFitx nombre(setting().d_str());
-                if (!nombre.Path_Absoluto()) nombre.Set_Path(OfProgram("symbols/movingmap.zip"));
-                nombre.Anyade_Ext_sinohay("bmp");
-                val.texto = nombre;
+                TStringNomFitx name(setting().d_str());
+                if (!name.Path_Absoluto()) name.Set_Path(OfProgram("symbols/movingmap.zip"));
+                name.Anyade_Ext_sinohay("bmp");
+                val.texto = name;
                 return true;
             },
             [=](TCampoConfigRaro&, TValCampo& val, DString&) {
@@ -81,14 +81,14 @@ static bool ChangeFolder(TCampoConfigRaro& f, TValCampo& val, DString&) {
     return true;
 }
 
-static void Packs(VectorP<TValCampo>& lista) { AddFiles(OfProgram("symbols/*.zip"), lista); }
-static void OsmLayers(VectorP<TValCampo>& lista) { AddFiles(OfProgram("plugins/OSM/*.xml"), lista); }
-static void GarminLayers(VectorP<TValCampo>& lista) { AddFiles(OfProgram("plugins/Garmin/*.xml"), lista); }
-static void ColourScales(VectorP<TValCampo>& lista) {  // the user's own, and the program's
+static void Packs(VectorP<TValCampo>& values) { AddFiles(OfProgram("symbols/*.zip"), values); }
+static void OsmLayers(VectorP<TValCampo>& values) { AddFiles(OfProgram("plugins/OSM/*.xml"), values); }
+static void GarminLayers(VectorP<TValCampo>& values) { AddFiles(OfProgram("plugins/Garmin/*.xml"), values); }
+static void ColourScales(VectorP<TValCampo>& values) {  // the user's own, and the program's
     TStringNomFitx theirOwn("*.hipcolrs");
     TColorVariableHipsometrico::SetPath(theirOwn);
-    AddFiles(theirOwn, lista);
-    AddFiles(OfProgram("*.hipcolrs"), lista);
+    AddFiles(theirOwn, values);
+    AddFiles(OfProgram("*.hipcolrs"), values);
 }
 
 void FileRows(OptionRows& rows) {

@@ -7,19 +7,19 @@
 #include "settings/TConfigJoystick.h"
 #include "view/options/SpecialRows.h"
 
-static TConfigJoystick* Set(int aux) {
+static TConfigJoystick* Set(int which) {
     static TConfigJoystick* const all[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D,
                                            &ConfigJoystickView3D, &ConfigJoystickView2D};
-    if (aux < 0 || aux > 3) return nullptr;
-    all[aux]->Init();
-    return all[aux];
+    if (which < 0 || which > 3) return nullptr;
+    all[which]->Init();
+    return all[which];
 }
 
 // The command of an axis or button; null for the other rows.
-static int* Comanda(TConfigJoystick& j, int numero) {
-    if (numero >= ROW_FirstAxis && numero <= ROW_LastAxis) return &j.Axes[size_t(numero - ROW_FirstAxis)];
-    if (numero >= ROW_FirstButton && numero <= ROW_LastButton)
-        return &j.PressedButtons[size_t(numero - ROW_FirstButton)];
+static int* CommandOf(TConfigJoystick& j, int number) {
+    if (number >= ROW_FirstAxis && number <= ROW_LastAxis) return &j.Axes[size_t(number - ROW_FirstAxis)];
+    if (number >= ROW_FirstButton && number <= ROW_LastButton)
+        return &j.PressedButtons[size_t(number - ROW_FirstButton)];
     return nullptr;
 }
 
@@ -33,70 +33,70 @@ static bool IsPresent(int& axes, int& buttons) {
     return has;
 }
 
-bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
+bool Get_Lista_Campo_Raro_Joystick(int number, VectorP<TValCampo>& values) {
     VectorS<DString> texts;
-    if (numero >= ROW_FirstAxis && numero <= ROW_LastAxis) {
+    if (number >= ROW_FirstAxis && number <= ROW_LastAxis) {
         TConfigJoystick::GetListaComandas(texts);
         if (EsModoProto())
             for (const char* t : {"Left  paraglider break", "Right paraglider break", "Joy_Pan_horiz_screen",
                                   "Joy_Pan_updown_screen", "Joy_Zoom_inout_screen", "Joy_Pan_altitide"})
                 texts.Anyade(DString(t));
-    } else if (numero >= ROW_FirstButton && numero <= ROW_LastButton) {
+    } else if (number >= ROW_FirstButton && number <= ROW_LastButton) {
         TConfigJoystick::GetListaComandasBots(texts);
     } else {
         return false;
     }
-    for (int i = 0; i < texts.Numero(); i++) lista.Anyade(new TValCampo(i, texts[i], nullptr));
+    for (int i = 0; i < texts.Numero(); i++) values.Anyade(new TValCampo(i, texts[i], nullptr));
     return true;
 }
 
-bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux) {
+bool Retorna_Val_Campo_Global0_Raro_Joystick(int number, TValCampo& val, int which) {
     val.texto = "";
-    TConfigJoystick* j = Set(aux);
-    if (!j || numero < ROW_FirstAxis || numero > ROW_NoJoystick) return false;
-    if (numero == ROW_JoystickOn) val.valor = j->Activado();
-    if (const int* command = Comanda(*j, numero)) {
+    TConfigJoystick* j = Set(which);
+    if (!j || number < ROW_FirstAxis || number > ROW_NoJoystick) return false;
+    if (number == ROW_JoystickOn) val.valor = j->Activado();
+    if (const int* command = CommandOf(*j, number)) {
         val.valor = *command;
-        VectorP<TValCampo> lista(10, 10);
-        Get_Lista_Campo_Raro_Joystick(numero, lista);
-        if (lista.Existe(*command)) val.texto = lista[*command].texto;
+        VectorP<TValCampo> values(10, 10);
+        Get_Lista_Campo_Raro_Joystick(number, values);
+        if (values.Existe(*command)) val.texto = values[*command].texto;
     }
     return true;
 }
 
-bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int aux) {
-    TConfigJoystick* j = Set(aux);
+bool Modifica_Campo_Global_Raro_Joystick(int number, const TValCampo& val, int which) {
+    TConfigJoystick* j = Set(which);
     if (!j) return false;
-    if (int* command = Comanda(*j, numero)) *command = TruncInt(val.valor);
-    if (numero == ROW_JoystickOn) {
+    if (int* command = CommandOf(*j, number)) *command = TruncInt(val.valor);
+    if (number == ROW_JoystickOn) {
         j->Activa(val.valor != 0);
         j->Graba();
     }
     return false;
 }
 
-bool Campo_Global_Editable_Raro_Joystick(int numero, int aux) {
-    TConfigJoystick* j = Set(aux);
+bool Campo_Global_Editable_Raro_Joystick(int number, int which) {
+    TConfigJoystick* j = Set(which);
     int axes, buttons;
-    return j && numero != ROW_NoJoystick && (numero == ROW_JoystickOn || j->Activado()) &&
+    return j && number != ROW_NoJoystick && (number == ROW_JoystickOn || j->Activado()) &&
            IsPresent(axes, buttons);
 }
 
-bool EsVisible_Raro_Joystick(int numero, int aux) {
-    if (!Set(aux)) return false;
+bool EsVisible_Raro_Joystick(int number, int which) {
+    if (!Set(which)) return false;
     int axes, buttons;
     const bool has = IsPresent(axes, buttons);
-    if (numero == ROW_NoJoystick) return !has;
-    if (numero >= ROW_FirstExtraAxis && numero <= ROW_LastAxis) return has && axes > numero - ROW_FirstAxis;
-    if (numero >= ROW_FirstButton && numero <= ROW_LastButton)
-        return has && buttons > numero - ROW_FirstButton;
+    if (number == ROW_NoJoystick) return !has;
+    if (number >= ROW_FirstExtraAxis && number <= ROW_LastAxis) return has && axes > number - ROW_FirstAxis;
+    if (number >= ROW_FirstButton && number <= ROW_LastButton)
+        return has && buttons > number - ROW_FirstButton;
     return has;
 }
 
 void JoystickRows(OptionRows& rows) {
     for (int n = ROW_FirstAxis; n <= ROW_NoJoystick; n++)
         rows[n] = {
-            [](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
+            [](TCampoConfigRaro& f, auto& values) { return Get_Lista_Campo_Raro_Joystick(f.numero, values); },
             [](TCampoConfigRaro& f, TValCampo& val, bool) {
                 return Retorna_Val_Campo_Global0_Raro_Joystick(f.numero, val, f.aux);
             },

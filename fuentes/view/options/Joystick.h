@@ -9,8 +9,8 @@ class TValCampo;
 //
 // A changed axis or button works at once and is stored with row 90.
 
-bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista);
-bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux);
-bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int aux);  // false
-bool Campo_Global_Editable_Raro_Joystick(int numero, int aux);
-bool EsVisible_Raro_Joystick(int numero, int aux);
+bool Get_Lista_Campo_Raro_Joystick(int number, VectorP<TValCampo>& values);
+bool Retorna_Val_Campo_Global0_Raro_Joystick(int number, TValCampo& val, int which);
+bool Modifica_Campo_Global_Raro_Joystick(int number, const TValCampo& val, int which);  // false
+bool Campo_Global_Editable_Raro_Joystick(int number, int which);
+bool EsVisible_Raro_Joystick(int number, int which);

@@ -18,20 +18,20 @@
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 
-bool cSearchStr(const DString& texto, const DString& filtro) {
-    DString simple = filtro;
+bool cSearchStr(const DString& text, const DString& filter) {
+    DString simple = filter;
     simple.SimplificaAcentosEnyesEtc();
-    return !filtro.strlen() || texto.strstrpos(simple, 0, false, true, true) >= 0;
+    return !filter.strlen() || text.strstrpos(simple, 0, false, true, true) >= 0;
 }
 
-bool TCampoConfigBase::SetSearchFilter(const DString& filtro) {
-    DString nombre;
-    Nombre_Campo(campo, nombre);
-    return encontrado = cSearchStr(nombre, filtro);
+bool TCampoConfigBase::SetSearchFilter(const DString& filter) {
+    DString name;
+    Nombre_Campo(campo, name);
+    return encontrado = cSearchStr(name, filter);
 }
 
-static TEnumTipoMagnitudes ClassMagnitude(int clase) {
-    switch (clase) {
+static TEnumTipoMagnitudes ClassMagnitude(int kind) {
+    switch (kind) {
         case CO_Counter:
         case CO_List:
             return MAG_Counter;
@@ -57,35 +57,31 @@ TEnumTipoMagnitudes MagnitudeOfRadius() {
     return chosen == UNI_Metre || chosen == UNI_Foot ? MAG_Radio : MAG_Altitude;
 }
 
-static TEnumTipoMagnitudes RowMagnitude(int clase, TEnumTipoMagnitudes given) {
-    if (given == MAG_None) return ClassMagnitude(clase);
-    return given == MAG_Radio && clase != CO_Unit ? MagnitudeOfRadius() : given;
+static TEnumTipoMagnitudes RowMagnitude(int kind, TEnumTipoMagnitudes given) {
+    if (given == MAG_None) return ClassMagnitude(kind);
+    return given == MAG_Radio && kind != CO_Unit ? MagnitudeOfRadius() : given;
 }
 
-TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
-                                 const DString& c3, TEnumTipoMagnitudes magnitud, const DString& commandParam,
-                                 TVisor_VarnoGPS_Comun* visor, int mostrar)
-    : TCampoConfigBase(visor),
-      class_(clase),
-      sec_(sec),
-      key_(clave),
-      magnitude_(RowMagnitude(clase, magnitud)) {
+TCampoConfigAdv::TCampoConfigAdv(const DString& name, int kind, const DString& sec, const DString& key,
+                                 const DString& c3, TEnumTipoMagnitudes quantity, const DString& commandParam,
+                                 TVisor_VarnoGPS_Comun* view, int show)
+    : TCampoConfigBase(view), class_(kind), sec_(sec), key_(key), magnitude_(RowMagnitude(kind, quantity)) {
     DString registered;
-    if (clase == CO_Unit) {
-        registered << "CnfU::" << int(magnitud);
+    if (kind == CO_Unit) {
+        registered << "CnfU::" << int(quantity);
     } else {
-        registered << "CnfA::" << sec << "/" << clave;
+        registered << "CnfA::" << sec << "/" << key;
         if (c3.strlen()) registered << "/" << c3;
     }
-    DString etiqueta = nombre;
+    DString label = name;
     if (commandParam.strlen()) {
         registered << "/c=" << commandParam;
         command = commandParam.atoi();
         if (const int comma = commandParam.strchr(','); comma >= 0)
             parameter = commandParam.SubString(comma + 1);
-        if (!etiqueta.strlen()) NomComanda(command, etiqueta, parameter);
+        if (!label.strlen()) NomComanda(command, label, parameter);
     }
-    campo = RegistraCampo(registered, etiqueta, magnitude_, -1, command, mostrar);
+    campo = RegistraCampo(registered, label, magnitude_, -1, command, show);
 }
 
 void TCampoConfigAdv::Anyade_Value(const TItemXML& item) {
@@ -95,7 +91,7 @@ void TCampoConfigAdv::Anyade_Value(const TItemXML& item) {
 
 // ---- Reading
 
-bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) {
+bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool withUnit) {
     if (class_ == CO_Unit) {
         const TEnumUnidades chosen = Unidades.Unidad_Por_Defecto(magnitude_);
         val.texto = Unidades.Nombre_Unidad(chosen, true);
@@ -143,26 +139,26 @@ bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad)
             val.tipo = 4;
             break;
         default: {
-            TParamsRetValCampo p{false, con_unidad};
+            TParamsRetValCampo p{false, withUnit};
             TElementoGPS::Prepara_String_Campo_S(campo, val, p, magnitude_);
         }
     }
     return true;
 }
 
-bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& lista) {
+bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& values) {
     if (class_ == CO_Unit) {
         VectorS<DString> names;
         Unidades.Rellena_Lista_Combo(names, magnitude_);
-        for (int i = 0; i < names.Numero(); i++) lista.Anyade(new TValCampo(i, names[i], nullptr));
+        for (int i = 0; i < names.Numero(); i++) values.Anyade(new TValCampo(i, names[i], nullptr));
         return true;
     }
     for (const TValCampo& v : values_) {
-        auto* copia = new TValCampo(v);
-        TIdiomaDef::Sustituye_Id_Idioma(copia->texto);
-        lista.Anyade(copia);
+        auto* copy = new TValCampo(v);
+        TIdiomaDef::Sustituye_Id_Idioma(copy->texto);
+        values.Anyade(copy);
     }
-    return lista.Numero() > 0;
+    return values.Numero() > 0;
 }
 
 // ---- Storing
@@ -186,11 +182,11 @@ bool TCampoConfigAdv::ChangeUnit(const TValCampo& val) {
 
 // What was typed, in the international unit.
 static double ToInternational(TValCampo& val, TEnumTipoMagnitudes m) {
-    const TEnumUnidades si = Unidades.Unidad_Internacional(m);
+    const TEnumUnidades international = Unidades.Unidad_Internacional(m);
     if (val.unidad == UNI_None || val.unidad == -1) val.unidad = Unidades.Unidad_Por_Defecto(m);
-    if (val.unidad != UNI_None && val.unidad != si) {
+    if (val.unidad != UNI_None && val.unidad != international) {
         val.valor = Unidades.Convierte_a_Metrico(val.valor, m);
-        val.unidad = si;
+        val.unidad = international;
     }
     return val.valor;
 }
@@ -279,9 +275,9 @@ void TCampoConfigAdv::SetByDefault() {
 
 // ---- Searching, painting
 
-bool TCampoConfigAdv::SetSearchFilter(const DString& filtro) {
-    return TCampoConfigBase::SetSearchFilter(filtro) ||
-           (encontrado = cSearchStr(sec_, filtro) || cSearchStr(key_, filtro));
+bool TCampoConfigAdv::SetSearchFilter(const DString& filter) {
+    return TCampoConfigBase::SetSearchFilter(filter) ||
+           (encontrado = cSearchStr(sec_, filter) || cSearchStr(key_, filter));
 }
 
 // The colours of heights, in the user's unit.

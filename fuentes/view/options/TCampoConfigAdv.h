@@ -24,18 +24,18 @@ enum EClaseOpcion : int {
 class TCampoConfigAdv : public TCampoConfigBase {
 public:
     // comanda: "number,parameter" of a command that goes with the row, or "".
-    TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
-                    const DString& c3, TEnumTipoMagnitudes magnitud, const DString& command,
-                    TVisor_VarnoGPS_Comun* visor, int mostrar);
+    TCampoConfigAdv(const DString& name, int kind, const DString& sec, const DString& key, const DString& c3,
+                    TEnumTipoMagnitudes quantity, const DString& command, TVisor_VarnoGPS_Comun* view,
+                    int show);
 
     void Anyade_Value(const TItemXML& item);  // a value with a text of its own
 
-    bool Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) override;
+    bool Retorna_Val_Campo_Global0(TValCampo& val, bool withUnit) override;
     bool Modifica_Campo_Global(TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(VectorP<TValCampo>& lista) override;
+    bool Get_Lista_Campo(VectorP<TValCampo>& values) override;
     void SetByDefault() override;
     bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink) override;
-    bool SetSearchFilter(const DString& filtro) override;
+    bool SetSearchFilter(const DString& filter) override;
 
     TEnumTipoMagnitudes GetMagnitude() const { return magnitude_; }
 

@@ -13,12 +13,12 @@ struct TRectIG;
 // before there is one: then only the settings change.
 class TCampoConfigBase {
 public:
-    explicit TCampoConfigBase(TVisor_VarnoGPS_Comun* visor) : visor(visor) {}
+    explicit TCampoConfigBase(TVisor_VarnoGPS_Comun* view) : visor(view) {}
     TCampoConfigBase(const TCampoConfigBase&) = delete;
     TCampoConfigBase& operator=(const TCampoConfigBase&) = delete;
     virtual ~TCampoConfigBase() = default;
 
-    virtual bool Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) = 0;
+    virtual bool Retorna_Val_Campo_Global0(TValCampo& val, bool withUnit) = 0;
     virtual bool Modifica_Campo_Global(TValCampo& val, DString& error) = 0;
     virtual bool Get_Lista_Campo(VectorP<TValCampo>&) { return false; }  // appends the choices
     virtual bool Campo_Global_Editable() const { return editable; }
@@ -28,7 +28,7 @@ public:
     virtual int GetComandaCampo(DString& param) const { return param = parameter, command; }
     virtual void SetByDefault() {}
     virtual bool PintaPropiedad(IDC&, const TRectIG&, TColorIG&, TColorIG&) { return false; }
-    virtual bool SetSearchFilter(const DString& filtro);  // in capitals; answers whether the row is found
+    virtual bool SetSearchFilter(const DString& filter);  // in capitals; answers whether the row is found
 
     TEnumCampo campo = kNoField;
     DString visible;   // a condition, see TConfigManager.h
@@ -45,4 +45,4 @@ public:
 // Some metres read badly in miles, as radii are shown at sea: then it is that of altitudes.
 TEnumTipoMagnitudes MagnitudeOfRadius();
 
-bool cSearchStr(const DString& texto, const DString& filtro);  // holds it, whatever the case and accents
+bool cSearchStr(const DString& text, const DString& filter);  // holds it, whatever the case and accents

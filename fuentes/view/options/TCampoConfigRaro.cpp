@@ -23,12 +23,12 @@ static OptionRows& Rows() {
     return rows;
 }
 
-static const OptionRow* Row(int numero) {
-    const auto i = Rows().find(numero);
+static const OptionRow* Row(int number) {
+    const auto i = Rows().find(number);
     return i == Rows().end() ? nullptr : &i->second;
 }
 
-static constexpr bool Between(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
+static constexpr bool Between(int n, int first, int last) { return n >= first && n <= last; }
 static constexpr bool IsJoystick(int n) { return Between(n, ROW_FirstAxis, ROW_NoJoystick); }
 static constexpr bool IsFolderRow(int n) { return Between(n, ROW_FirstFolder, ROW_LastFolder); }
 
@@ -62,22 +62,22 @@ static TEnumTipoMagnitudes RowMagnitude(int n) {
     }
 }
 
-TCampoConfigRaro::TCampoConfigRaro(int numero, int aux, const char* nombre, TEnumCampo id,
-                                   TVisor_VarnoGPS_Comun* visor)
-    : TCampoConfigBase(visor), numero(numero), aux(aux) {
+TCampoConfigRaro::TCampoConfigRaro(int number, int aux, const char* name, TEnumCampo id,
+                                   TVisor_VarnoGPS_Comun* view)
+    : TCampoConfigBase(view), numero(number), aux(aux) {
     campo = id;
     if (id != kNoField) return;
-    DString clave;
-    clave << "CnfR::" << numero;
-    if (aux) clave << aux;
-    command = numero == ROW_FindGps ? CMD_FindGps : -1;
-    campo = RegistraCampo(clave, nombre, RowMagnitude(numero), -1, command, 1);
+    DString key;
+    key << "CnfR::" << number;
+    if (aux) key << aux;
+    command = number == ROW_FindGps ? CMD_FindGps : -1;
+    campo = RegistraCampo(key, name, RowMagnitude(number), -1, command, 1);
 }
 
-bool TCampoConfigRaro::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) {
+bool TCampoConfigRaro::Retorna_Val_Campo_Global0(TValCampo& val, bool withUnit) {
     val.texto = "";
     const OptionRow* f = Row(numero);
-    return f && f->valor && f->valor(*this, val, con_unidad);
+    return f && f->valor && f->valor(*this, val, withUnit);
 }
 
 bool TCampoConfigRaro::Modifica_Campo_Global(TValCampo& val, DString& error) {
@@ -85,9 +85,9 @@ bool TCampoConfigRaro::Modifica_Campo_Global(TValCampo& val, DString& error) {
     return f && f->modify && f->modify(*this, val, error);
 }
 
-bool TCampoConfigRaro::Get_Lista_Campo(VectorP<TValCampo>& lista) {
+bool TCampoConfigRaro::Get_Lista_Campo(VectorP<TValCampo>& values) {
     const OptionRow* f = Row(numero);
-    return f && f->lista && f->lista(*this, lista);
+    return f && f->lista && f->lista(*this, values);
 }
 
 TEnumTipoMagnitudes TCampoConfigRaro::Magnitud_Campo() const { return ::Magnitud_Campo(campo); }
@@ -98,7 +98,7 @@ bool TCampoConfigRaro::Campo_Global_Editable() const {
            !Between(numero, ROW_CloudAccount, ROW_FriendsAccount);
 }
 
-bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
+bool TCampoConfigRaro::EsVisible(TCampoConfigBase* previous) const {
     const OptionRow* f = Row(numero);
     if (!encontrado || !f || (f->available && !f->available())) return false;
     if (IsJoystick(numero)) return EsVisible_Raro_Joystick(numero, aux);
@@ -106,7 +106,7 @@ bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
     if (Between(numero, ROW_FirstFolder + 1, ROW_LastFolder) ||
         Between(numero, ROW_FirstSyncDevice + 1, ROW_LastSyncDevice)) {  // once the one before it is filled
         TValCampo val;
-        return anterior && anterior->Retorna_Val_Campo_Global0(val, false) && val.texto.strlen();
+        return previous && previous->Retorna_Val_Campo_Global0(val, false) && val.texto.strlen();
     }
     return true;
 }
@@ -131,16 +131,16 @@ bool TCampoConfigRaro::EsDeletable() const {
 }
 
 bool TCampoConfigRaro::Get_DataField_List(TEnumCampo, TstringConfig*& setting, TstringConfigRtng*& profile) {
-    auto& campos = Config->Campos;
+    auto& fields = Config->Campos;
     switch (numero) {
         case ROW_WaypointFields:
-            setting = &campos.Fields_List_Waypoint, profile = &campos.Campos_Resumen_Waypoint;
+            setting = &fields.Fields_List_Waypoint, profile = &fields.Campos_Resumen_Waypoint;
             return true;
         case ROW_TrackFields:
-            setting = &campos.Fields_List_Track, profile = &campos.Campos_Resumen_Track_;
+            setting = &fields.Fields_List_Track, profile = &fields.Campos_Resumen_Track_;
             return true;
         case ROW_SectionAlarmFields:
-            setting = &campos.Fields_List_TrackLegChangeAlarm;
+            setting = &fields.Fields_List_TrackLegChangeAlarm;
             profile = &Config->Tracks.Campos_Resumen_TrackLegChangeAlarm;
             return true;
         default:
@@ -166,9 +166,9 @@ TConfigDirs& TCampoConfigRaro::GetConfigDirListAux() const {
     }
 }
 
-bool TCampoConfigRaro::GetLoginCredentials(const char* service, DString& texto) const {
+bool TCampoConfigRaro::GetLoginCredentials(const char* service, DString& text) const {
     auto* view = dynamic_cast<TVisor_VarnoGPS*>(visor);
-    const bool dentro = view && view->DatosC && Credentials(service, RemoteData(*view).client).IsLogIn();
-    texto = dentro ? Credentials::GetLogin(service) : DString(PtrIdiomaDef->Menu[980]);  // "Not signed in"
-    return dentro;
+    const bool signedIn = view && view->DatosC && Credentials(service, RemoteData(*view).client).IsLogIn();
+    text = signedIn ? Credentials::GetLogin(service) : DString(PtrIdiomaDef->Menu[980]);  // "Not signed in"
+    return signedIn;
 }

@@ -13,22 +13,22 @@ class TstringConfigRtng;
 // Its number tells what it does; OptionRow holds a function for each question.
 class TCampoConfigRaro : public TCampoConfigBase {
 public:
-    // campo -1: registers one of its own
-    TCampoConfigRaro(int numero, int aux, const char* nombre, TEnumCampo campo, TVisor_VarnoGPS_Comun* visor);
+    // id -1: registers one of its own
+    TCampoConfigRaro(int number, int aux, const char* name, TEnumCampo id, TVisor_VarnoGPS_Comun* view);
 
-    bool Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) override;
+    bool Retorna_Val_Campo_Global0(TValCampo& val, bool withUnit) override;
     bool Modifica_Campo_Global(TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(VectorP<TValCampo>& lista) override;
+    bool Get_Lista_Campo(VectorP<TValCampo>& values) override;
     bool Campo_Global_Editable() const override;
-    bool EsVisible(TCampoConfigBase* anterior) const override;
+    bool EsVisible(TCampoConfigBase* previous) const override;
     bool EsDeletable() const override;
     TEnumTipoMagnitudes Magnitud_Campo() const override;
     // The settings that hold the fields to choose from and the chosen ones; false: not such a row.
-    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile);
+    virtual bool Get_DataField_List(TEnumCampo field, TstringConfig*& setting, TstringConfigRtng*& profile);
 
     TConfigDirs& GetConfigDirListAux() const;
     // The name that the user is logged in with at a service, or that he isn't.
-    bool GetLoginCredentials(const char* service, DString& texto) const;
+    bool GetLoginCredentials(const char* service, DString& text) const;
 
     const int numero;
     const int aux;           // which port, folder list, joystick or category
@@ -36,8 +36,8 @@ public:
 };
 
 struct OptionRow {
-    std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;          // appends the choices
-    std::function<bool(TCampoConfigRaro&, TValCampo&, bool con_unidad)> valor;  // the text comes empty
+    std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;        // appends the choices
+    std::function<bool(TCampoConfigRaro&, TValCampo&, bool withUnit)> valor;  // the text comes empty
     std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modify;
     std::function<bool()> available;  // false: what it needs isn't there yet
 };

@@ -15,8 +15,8 @@
 static constexpr int kPageIcon = 35;
 static constexpr int kShowFileCommand = CMD_ShowInFileBrowser;
 
-TConfigManager::TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor)
-    : TElementoGPS(OBJ_Options, padre), view_(visor) {
+TConfigManager::TConfigManager(TElementoGPS* parent, TVisor_VarnoGPS_Comun* view)
+    : TElementoGPS(OBJ_Options, parent), view_(view) {
     nombre = "Config";
     bits.visible = bits.expandido = true;
 }
@@ -32,8 +32,8 @@ void TConfigManager::Vacia() {
 
 // ---- Reading
 
-static DString Translated(const DString& texto) {
-    DString t = texto;
+static DString Translated(const DString& text) {
+    DString t = text;
     TIdiomaDef::Sustituye_Id_Idioma(t);
     return t;
 }
@@ -42,45 +42,45 @@ bool TConfigManager::Lee_XML(const TItemXML& item) {
     name_ = item["name"];
     if (const DString t = Translated(name_); t.strlen()) nombre = t;
     for (int i = 0; i < item.Numero(); i++) {
-        const TItemXML& hijo = item[i];
-        if (hijo.IsAttribute || !VerificaPlataform(hijo)) continue;
-        if (hijo.Nombre == "Property")
-            ReadRow(hijo);
-        else if (hijo.Nombre == "TConfigManager")
-            Lee_Pagina(hijo);
+        const TItemXML& child = item[i];
+        if (child.IsAttribute || !VerificaPlataform(child)) continue;
+        if (child.Nombre == "Property")
+            ReadRow(child);
+        else if (child.Nombre == "TConfigManager")
+            Lee_Pagina(child);
     }
     return true;
 }
 
 void TConfigManager::ReadRow(const TItemXML& item) {
-    const auto numero = [&](const char* attribute) { return atoi(item[attribute]); };
-    TCampoConfigBase* fila;
-    if (const int special = numero("extype")) {
-        const int campo = numero("campo");
-        fila = new TCampoConfigRaro(special, numero("aux"), item["name"],
-                                    campo ? TEnumCampo(campo) : kNoField, view_);
+    const auto number = [&](const char* attribute) { return atoi(item[attribute]); };
+    TCampoConfigBase* row;
+    if (const int special = number("extype")) {
+        const int field = number("campo");
+        row = new TCampoConfigRaro(special, number("aux"), item["name"], field ? TEnumCampo(field) : kNoField,
+                                   view_);
     } else {
         DString command = item["command"];
         if (*item["param"]) command << "," << item["param"];
-        auto* adv = new TCampoConfigAdv(item["name"], numero("type"), item["c1"], item["c2"], item["c3"],
-                                        TEnumTipoMagnitudes(numero("mag")), command, view_,
-                                        *item["show"] ? numero("show") : 1);
-        fila = adv;
+        auto* adv = new TCampoConfigAdv(item["name"], number("type"), item["c1"], item["c2"], item["c3"],
+                                        TEnumTipoMagnitudes(number("mag")), command, view_,
+                                        *item["show"] ? number("show") : 1);
+        row = adv;
         if (*item["min"]) adv->least = Datof(item["min"]);
         if (*item["max"]) adv->most = Datof(item["max"]);
         for (int i = 0; i < item.Numero(); i++) {
             const TItemXML& v = item[i];
             if (!(v.Nombre == "Value") || v.IsAttribute) continue;
-            const int unidad = atoi(v["unit"]);
-            if (!unidad || unidad == Unidades.Unidad_Por_Defecto(adv->GetMagnitude())) adv->Anyade_Value(v);
+            const int unit = atoi(v["unit"]);
+            if (!unit || unit == Unidades.Unidad_Por_Defecto(adv->GetMagnitude())) adv->Anyade_Value(v);
         }
     }
-    rows_.Anyade(fila);
-    order_.push_back({fila, nullptr});
-    fila->visible = item["visible"];
-    fila->proto = numero("proto") != 0;
-    fila->nivel = int8_t(numero("adv"));
-    fila->auxparam = item["auxparam"];
+    rows_.Anyade(row);
+    order_.push_back({row, nullptr});
+    row->visible = item["visible"];
+    row->proto = number("proto") != 0;
+    row->nivel = int8_t(number("adv"));
+    row->auxparam = item["auxparam"];
 }
 
 void TConfigManager::Lee_Pagina(const TItemXML& item) {
@@ -98,8 +98,8 @@ void TConfigManager::Lee_Pagina(const TItemXML& item) {
 
 void TConfigManager::CreaCampoId() {
     // With the name as it was written, the registry can translate it again.
-    const DString clave = DString("CnfR::") << nombre;
-    field_ = RegistraCampo(clave, name_.strlen() ? name_ : DString(nombre), MAG_GroupField, -1, -1, 1);
+    const DString key = DString("CnfR::") << nombre;
+    field_ = RegistraCampo(key, name_.strlen() ? name_ : DString(nombre), MAG_GroupField, -1, -1, 1);
 }
 
 void TConfigManager::ReTranslate() {
@@ -116,22 +116,22 @@ TConfigManager* TConfigManager::RetornaPaginaId(const DString& id) {
             p.padre = nullptr;
             return &p;
         }
-        if (TConfigManager* dentro = p.RetornaPaginaId(id)) return dentro;
+        if (TConfigManager* found = p.RetornaPaginaId(id)) return found;
     }
     return nullptr;
 }
 
-TCampoConfigBase* TConfigManager::BuscaProperty(TEnumCampo campo) const {
+TCampoConfigBase* TConfigManager::BuscaProperty(TEnumCampo field) const {
     for (const TCampoConfigBase& f : rows_)
-        if (f.campo == campo) return const_cast<TCampoConfigBase*>(&f);
+        if (f.campo == field) return const_cast<TCampoConfigBase*>(&f);
     for (const TConfigManager& p : pages_)
-        if (TCampoConfigBase* f = p.BuscaProperty(campo)) return f;
+        if (TCampoConfigBase* f = p.BuscaProperty(field)) return f;
     return nullptr;
 }
 
-void TConfigManager::SetSearchFilter(const DString& filtro) {
-    const bool whole = cSearchStr(nombre, filtro) || cSearchStr(name_, filtro);
-    const DString rest = whole ? DString() : filtro;
+void TConfigManager::SetSearchFilter(const DString& filter) {
+    const bool whole = cSearchStr(nombre, filter) || cSearchStr(name_, filter);
+    const DString rest = whole ? DString() : filter;
     bool has = whole;
     for (TCampoConfigBase& f : rows_) has |= f.SetSearchFilter(rest);
     for (TConfigManager& p : pages_) {
@@ -164,8 +164,8 @@ bool TConfigManager::EvaluaVisibleEx(const DString& condition, int pos) {
 bool TConfigManager::EvaluaVisible(const DString& term, int pos) {
     const char who = term[0];
     if (who == '0') return false;
-    const bool numero = who == 'i' || who == 'I';
-    if (!numero && who != 's' && who != 'S') return true;
+    const bool isNumber = who == 'i' || who == 'I';
+    if (!isNumber && who != 's' && who != 'S') return true;
     int digits = 1;
     while (Disdigit(term[digits])) digits++;
     const int n = term.SubString(1, digits).atoi();
@@ -175,28 +175,28 @@ bool TConfigManager::EvaluaVisible(const DString& term, int pos) {
     TValCampo val;
     rows_[which].Retorna_Val_Campo_Global0(val, false);
     const DString rest = term.SubString(digits);
-    if (!rest.strlen()) return numero ? val.valor != 0 : val.texto.strlen() > 0;
+    if (!rest.strlen()) return isNumber ? val.valor != 0 : val.texto.strlen() > 0;
     const bool equal = rest.strncmp("==") == 0;
     if (!equal && rest.strncmp("!=") != 0) return true;
     const DString operand = rest.SubString(2);
-    return equal == (numero ? TruncInt(val.valor) == operand.atoi() : val.texto == operand);
+    return equal == (isNumber ? TruncInt(val.valor) == operand.atoi() : val.texto == operand);
 }
 
 // ---- As an element
 
-void TConfigManager::Nom__Elemento(DString& texto) { texto = nombre; }
+void TConfigManager::Nom__Elemento(DString& text) { text = nombre; }
 bool TConfigManager::PropsGotoParentOk() { return mayGoUp_ && padre; }
 
-int TConfigManager::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams*) {
+int TConfigManager::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     int n = 0;
     for (TConfigManager& p : pages_)
-        if (p.bits.visible) hijos.Anyade(&p), n++;
+        if (p.bits.visible) children.Anyade(&p), n++;
     return n;
 }
 
-TDibIG* TConfigManager::GetIcon(int& indice, TStringNomFitx& fichero) {
-    indice = icon_ >= 0 ? icon_ : kPageIcon;
-    fichero = "";
+TDibIG* TConfigManager::GetIcon(int& index, TStringNomFitx& file) {
+    index = icon_ >= 0 ? icon_ : kPageIcon;
+    file = "";
     return nullptr;
 }
 
@@ -216,113 +216,113 @@ int TConfigManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS
 
 // ---- Fields
 
-void TConfigManager::Obten_Campos_Props(TCampos& campos) {
-    TCampoConfigBase* anterior = nullptr;
+void TConfigManager::Obten_Campos_Props(TCampos& fields) {
+    TCampoConfigBase* previous = nullptr;
     int pos = 0;
-    for (const auto& [fila, page] : order_) {
+    for (const auto& [row, page] : order_) {
         if (page) {
             const DString& c = page->condition_;
-            if (page->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1))) campos.Anyade(page->field_);
+            if (page->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1))) fields.Anyade(page->field_);
             continue;
         }
-        const bool isSeen = fila->EsVisible(anterior) &&
-                            (!fila->visible.strlen() || EvaluaVisibleEx(fila->visible, pos)) &&
-                            (!fila->proto || EsModoProto()) && Config->General.Advanced_Level >= fila->nivel;
-        if (isSeen) campos.Anyade(fila->campo)->mostrar = GetShowCampoReg(fila->campo);
-        anterior = fila;
+        const bool isSeen = row->EsVisible(previous) &&
+                            (!row->visible.strlen() || EvaluaVisibleEx(row->visible, pos)) &&
+                            (!row->proto || EsModoProto()) && Config->General.Advanced_Level >= row->nivel;
+        if (isSeen) fields.Anyade(row->campo)->mostrar = GetShowCampoReg(row->campo);
+        previous = row;
         pos++;
     }
 }
 
-bool TConfigManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    TCampoConfigBase* fila = BuscaProperty(campo);
-    if (!fila || !fila->Retorna_Val_Campo_Global0(val, p.con_unidad)) return false;
-    if (!val.texto.strlen()) Prepara_String_Campo(campo, val, p);
+bool TConfigManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
+    TCampoConfigBase* row = BuscaProperty(field);
+    if (!row || !row->Retorna_Val_Campo_Global0(val, p.con_unidad)) return false;
+    if (!val.texto.strlen()) Prepara_String_Campo(field, val, p);
     return true;
 }
 
-TElementoGPS* TConfigManager::Retorna_Val_Campo_Elemento(TEnumCampo campo) {
+TElementoGPS* TConfigManager::Retorna_Val_Campo_Elemento(TEnumCampo field) {
     for (TConfigManager& p : pages_)
-        if (p.field_ == campo) return &p;
+        if (p.field_ == field) return &p;
     return nullptr;
 }
 
-bool TConfigManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
-    TCampoConfigBase* fila = BuscaProperty(campo);
-    if (!fila) return false;
-    if (view_ && fila->auxparam.strstr("restartGPS") >= 0) view_->EndProperties_restartGPS();
-    if (view_ && fila->auxparam.strstr("restartSW") >= 0) view_->AvisarReinicioRequerido();
-    return fila->Modifica_Campo_Global(val, error);
+bool TConfigManager::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) {
+    TCampoConfigBase* row = BuscaProperty(field);
+    if (!row) return false;
+    if (view_ && row->auxparam.strstr("restartGPS") >= 0) view_->EndProperties_restartGPS();
+    if (view_ && row->auxparam.strstr("restartSW") >= 0) view_->AvisarReinicioRequerido();
+    return row->Modifica_Campo_Global(val, error);
 }
 
-bool TConfigManager::Campo_Global_Editable(TEnumCampo campo) const {
-    const TCampoConfigBase* fila = BuscaProperty(campo);
-    return !fila || fila->Campo_Global_Editable();
+bool TConfigManager::Campo_Global_Editable(TEnumCampo field) const {
+    const TCampoConfigBase* row = BuscaProperty(field);
+    return !row || row->Campo_Global_Editable();
 }
 
-bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) {
-    TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila && (fila->Get_Lista_Campo(values) || TElementoGPS::Get_Lista_Campo(idc, campo, values));
+bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) {
+    TCampoConfigBase* row = BuscaProperty(field);
+    return row && (row->Get_Lista_Campo(values) || TElementoGPS::Get_Lista_Campo(idc, field, values));
 }
 
-bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& setting,
+bool TConfigManager::Get_DataField_List(TEnumCampo field, TstringConfig*& setting,
                                         TstringConfigRtng*& profile) {
-    auto* special = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(campo));
-    return special && special->Get_DataField_List(campo, setting, profile);
+    auto* special = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(field));
+    return special && special->Get_DataField_List(field, setting, profile);
 }
 
-TEnumTipoMagnitudes TConfigManager::Magnitud_Campo(TEnumCampo campo) const {
-    const TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila ? fila->Magnitud_Campo() : ::Magnitud_Campo(campo);
+TEnumTipoMagnitudes TConfigManager::Magnitud_Campo(TEnumCampo field) const {
+    const TCampoConfigBase* row = BuscaProperty(field);
+    return row ? row->Magnitud_Campo() : ::Magnitud_Campo(field);
 }
 
-int TConfigManager::GetComandaCampo(TEnumCampo campo, DString& parameter) {
-    const TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila ? fila->GetComandaCampo(parameter) : -1;
+int TConfigManager::GetComandaCampo(TEnumCampo field, DString& parameter) {
+    const TCampoConfigBase* row = BuscaProperty(field);
+    return row ? row->GetComandaCampo(parameter) : -1;
 }
 
 bool TConfigManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
-                                    TEnumCampo campo, TValCampo* val, bool withText) {
-    TCampoConfigBase* fila = BuscaProperty(campo);
-    return (fila && fila->PintaPropiedad(idc, r, background, ink)) ||
-           TElementoGPS::PintaPropiedad(idc, r, background, ink, campo, val, withText);
+                                    TEnumCampo field, TValCampo* val, bool withText) {
+    TCampoConfigBase* row = BuscaProperty(field);
+    return (row && row->PintaPropiedad(idc, r, background, ink)) ||
+           TElementoGPS::PintaPropiedad(idc, r, background, ink, field, val, withText);
 }
 
-bool TConfigManager::PropiedadDeleteable(TEnumCampo campo) {
-    const TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila && fila->EsDeletable();
+bool TConfigManager::PropiedadDeleteable(TEnumCampo field) {
+    const TCampoConfigBase* row = BuscaProperty(field);
+    return row && row->EsDeletable();
 }
 
 // ---- The root
 
-TConfigManagerMain::TConfigManagerMain(TVisor_VarnoGPS_Comun* visor) : TConfigManager(nullptr, visor) {
+TConfigManagerMain::TConfigManagerMain(TVisor_VarnoGPS_Comun* view) : TConfigManager(nullptr, view) {
     mayGoUp_ = false;
 }
 
-void TConfigManagerMain::GetXMLOptionsPath(TStringNomFitx& nombre) {
-    nombre = "options.vxml";
-    nombre.Set_Path_Exe();
+void TConfigManagerMain::GetXMLOptionsPath(TStringNomFitx& name) {
+    name = "options.vxml";
+    name.Set_Path_Exe();
 }
 
 bool TConfigManagerMain::Load_XML(DString& error) {
     GetXMLOptionsPath(nombre);
-    TItemXML raiz("TConfigManager");
-    return TGestorXML().Lee(nombre, raiz, error) && Lee_XML(raiz);
+    TItemXML root("TConfigManager");
+    return TGestorXML().Lee(nombre, root, error) && Lee_XML(root);
 }
 
 void TConfigManagerMain::Load_Idiomas() {
-    TItemXML raiz("TConfigManager");
+    TItemXML root("TConfigManager");
     DString error;
     TGestorXML().Lee_Str(
-        "<TConfigManager><Property name=\"{G3}\" type=\"4\" extype=\"31\"/></TConfigManager>", raiz, error);
-    Lee_XML(raiz);
+        "<TConfigManager><Property name=\"{G3}\" type=\"4\" extype=\"31\"/></TConfigManager>", root, error);
+    Lee_XML(root);
     nombre = PtrIdiomaDef->ProgramName();
 }
 
-void TConfigManagerMain::Nom__Elemento(DString& texto) { texto = PtrIdiomaDef->ProgramName(); }
+void TConfigManagerMain::Nom__Elemento(DString& text) { text = PtrIdiomaDef->ProgramName(); }
 
-int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) {
-    if (!TConfigManager::SetMenuPopup(menu, flags, indice)) return false;
+int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {
+    if (!TConfigManager::SetMenuPopup(menu, flags, index)) return false;
     menu.Anyade_Comanda(kShowFileCommand);
     menu.Anyade_Comanda(kShowFileCommand, false, "Explore GPS.INI", Config->File());
     menu.Anyade_Comanda(CMD_SearchOptionsTag);

@@ -15,45 +15,45 @@ class TItemXML;
 // understood shows. No blanks.
 class TConfigManager : public TElementoGPS {
 public:
-    TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor);
+    TConfigManager(TElementoGPS* parent, TVisor_VarnoGPS_Comun* view);
     ~TConfigManager() override;
 
     bool Lee_XML(const TItemXML& item);  // true
     void CreaCampoId();                  // the field under which its parent lists it
 
     TConfigManager* RetornaPaginaId(const DString& id);  // below this one; it becomes a top page. Or null.
-    void SetSearchFilter(const DString& filtro);         // in capitals, "": shows all
+    void SetSearchFilter(const DString& filter);         // in capitals, "": shows all
     void SetByDefault();
     void ReTranslate();
 
-    TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;  // here or below, or null
-    TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
+    TCampoConfigBase* BuscaProperty(TEnumCampo field) const;  // here or below, or null
+    TCampoConfigBase* BuscaPropertyC(TEnumCampo field) const { return BuscaProperty(field); }
     bool EvaluaVisibleEx(const DString& condition, int pos);  // of the row at that place; -1: of a page
     const VectorP<TCampoConfigBase>& Rows() const { return rows_; }
     VectorP<TConfigManager>& Paginas() { return pages_; }
     const DString& Id() const { return id_; }
 
-    void Nom__Elemento(DString& texto) override;
+    void Nom__Elemento(DString& text) override;
     void Vacia() override;
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo campo) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
+    TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo field) override;
     bool PropsGotoParentOk() override;
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     bool TieneHijos() const override { return pages_.Numero() > 0; }
-    TDibIG* GetIcon(int& indice, TStringNomFitx& fichero) override;
-    void Obten_Campos_Props(TCampos& campos) override;
-    bool Campo_Global_Editable(TEnumCampo campo) const override;
-    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
-    bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile) override;
-    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
-    int GetComandaCampo(TEnumCampo campo, DString& parameter) override;
+    TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) override;
+    bool Get_DataField_List(TEnumCampo field, TstringConfig*& setting, TstringConfigRtng*& profile) override;
+    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo field) const override;
+    int GetComandaCampo(TEnumCampo field, DString& parameter) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     int PuedeEmpilarPropUndo(TEnumCampo) override { return 0; }
-    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo campo,
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo field,
                         TValCampo* val, bool withText) override;
-    bool PropiedadDeleteable(TEnumCampo campo) override;
+    bool PropiedadDeleteable(TEnumCampo field) override;
     void TeModifique(TeModifiqueParam*) override {}  // nothing to be saved
 
 protected:
@@ -83,14 +83,14 @@ private:
 // The root of the options.
 class TConfigManagerMain : public TConfigManager {
 public:
-    explicit TConfigManagerMain(TVisor_VarnoGPS_Comun* visor);
+    explicit TConfigManagerMain(TVisor_VarnoGPS_Comun* view);
 
-    static void GetXMLOptionsPath(TStringNomFitx& nombre);
+    static void GetXMLOptionsPath(TStringNomFitx& name);
     bool Load_XML(DString& error);  // "options.vxml"
     void Load_Idiomas();            // only the choice of the language
 
-    void Nom__Elemento(DString& texto) override;
-    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+    void Nom__Elemento(DString& text) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
     bool restartGps = false;  // a changed setting needs it, once the window closes
 };

@@ -107,10 +107,10 @@ void Click_Command_Mapa3D_Unir(CommandCall& call) {
                               std::max(south, north));
     }
     const int level = words.size() > Level ? std::atoi(words[Level].c_str()) : 0;
-    const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
+    const auto join = [&](DString& error, TMonitorProc* monitor) {
         return Models(call).Une_DEMS(target, error, monitor, area.filled ? &area : nullptr, level);
     };
-    if (!RunSlowJob(PtrIdiomaDef->Relieves[22611], func_unir_dems)) return;  // "Joining the elevation models"
+    if (!RunSlowJob(PtrIdiomaDef->Relieves[22611], join)) return;  // "Joining the elevation models"
     Index(call.view, target);
     // "The elevation models are joined in %s."
     if (!*call.param) ShowMessage(WithName(PtrIdiomaDef->Relieves[22602], target), MB_Information);

@@ -17,7 +17,7 @@ class GridLine {
 public:
     GridLine(IDCcoord& dc, int datum) : dc_(dc), datum_(datum) {}
 
-    void Anyade(TPuntoCoord p) {
+    void Add(TPuntoCoord p) {
         if (datum_ != -1) p.Convierte_Datum(datum_, -1);
         vector2D pixel;
         if (dc_.cvar(p, pixel))
@@ -26,13 +26,13 @@ public:
     void AddUtm(const vector2D& p, const TZona& zone) {
         TPuntoGrados g;
         DString error;
-        if (UTM_a_Grados(TPuntoUTM(p.x, p.y, zone), g, datum_, datum_, error)) Anyade(TPuntoCoord(g));
+        if (UTM_a_Grados(TPuntoUTM(p.x, p.y, zone), g, datum_, datum_, error)) Add(TPuntoCoord(g));
     }
-    void Pinta(TGestorTags& tags, const char* text) const {
-        Pinta();
+    void Paint(TGestorTags& tags, const char* text) const {
+        Paint();
         tags.Anyade(points_.data(), int(points_.size()), text);
     }
-    void Pinta() const { dc_.Polyline(points_.data(), int(points_.size())); }
+    void Paint() const { dc_.Polyline(points_.data(), int(points_.size())); }
 
 private:
     IDCcoord& dc_;
@@ -79,7 +79,7 @@ double DegreesBetweenLines(IDCcoord& dc) {
     return step;
 }
 
-DString Numero(double v) { return DString(std::to_string(TruncInt64(v)).c_str()); }
+DString NumberText(double v) { return DString(std::to_string(TruncInt64(v)).c_str()); }
 
 // 41°N on whole degrees, else the minutes: 30'.
 DString Label(double value, bool latitude) {
@@ -183,9 +183,9 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
             DString error;
             if (!Grados_a_UTM(g, utm, datum, datum, error, &zone)) return;
             border->Anyade(utm);
-            line.Anyade(TPuntoCoord(g));
+            line.Add(TPuntoCoord(g));
         }
-        line.Pinta();
+        line.Paint();
     }
     if (TruncInt((east2 - east1) / step) > 50) return;
 
@@ -207,7 +207,7 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
         if (a.x >= b.x) return;
         GridLine line(dc, datum);
         ForEachSample(a.x, b.x, 8, [&](double x) { line.AddUtm({x, v}, zone); });
-        line.Pinta(tags, Numero(v < 0 ? v + 10000000 : v));
+        line.Paint(tags, NumberText(v < 0 ? v + 10000000 : v));
     });
     if (!whole) return;
 
@@ -226,7 +226,7 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
         for (double v = (std::floor(south / step) + 1) * step; v < north; v += step)
             line.AddUtm({u, v}, zone);
         line.AddUtm({u, north}, zone);
-        line.Pinta(tags, Numero(u));
+        line.Paint(tags, NumberText(u));
     });
     if (Config->Mapa.Pinta_Labels_Rejilla_Proy) tags.Pinta(dc);
 }
@@ -251,9 +251,9 @@ void TRejilla::Pinta_Rejilla_Grid(IDCcoord& dc, const TRectCoord& area, int datu
         ForEachSample(from, to, 10, [&](double t) {
             TPuntoCoordE p;
             const vector3D v = parallel ? vector3D(t, constant, 0) : vector3D(constant, t, 0);
-            if (grid->Proyeccion_a_Coords(v, p, datum)) line.Anyade(p.coord(datum));
+            if (grid->Proyeccion_a_Coords(v, p, datum)) line.Add(p.coord(datum));
         });
-        line.Pinta(tags, Numero(constant));
+        line.Paint(tags, NumberText(constant));
     };
     ForEachLine(seen.bottom, seen.top, step,
                 [&](double y) { draw(y, true, seen.left - step, seen.right + step); });
@@ -301,14 +301,14 @@ void TRejilla::Pinta_Paralelo(IDCcoord& dc, double lat, double from, double to, 
                               int datum) {
     GridLine line(dc, datum);
     const int pieces = std::max(20, TruncInt((to - from) / 4));  // round also round a pole
-    ForEachSample(from, to, pieces, [&](double lon) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
-    line.Pinta(tags, Label(lat, true));
+    ForEachSample(from, to, pieces, [&](double lon) { line.Add(TPuntoCoord(TPuntoGrados(lon, lat))); });
+    line.Paint(tags, Label(lat, true));
 }
 
 void TRejilla::Pinta_Meridiano(IDCcoord& dc, double lon, double from, double to, TGestorTags& tags,
                                int datum) {
     if (to - from < 0.00001) return;
     GridLine line(dc, datum);
-    ForEachSample(from, to, 10, [&](double lat) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
-    line.Pinta(tags, Label(lon, false));
+    ForEachSample(from, to, 10, [&](double lat) { line.Add(TPuntoCoord(TPuntoGrados(lon, lat))); });
+    line.Paint(tags, Label(lon, false));
 }

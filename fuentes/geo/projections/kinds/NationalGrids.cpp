@@ -9,7 +9,7 @@ namespace {
 // From south to north, each from west to east.
 constexpr const char* kLetters[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
 
-bool Busca(char letter, int columns, int& row, int& column) {
+bool FindLetter(char letter, int columns, int& row, int& column) {
     if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 32);
     for (row = 0; row < 5; row++)
         for (column = 0; column < columns; column++)
@@ -56,8 +56,8 @@ bool TProyeccion_TM_BNG::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona
 bool TProyeccion_TM_BNG::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
     int row, column;
     v.x = p.x, v.y = p.y;
-    if (Busca(p.zona[0], 5, row, column)) v.x += (column - 2) * 500000, v.y += (row - 1) * 500000;
-    if (Busca(p.zona[1], 5, row, column)) v.x += column * 100000, v.y += row * 100000;
+    if (FindLetter(p.zona[0], 5, row, column)) v.x += (column - 2) * 500000, v.y += (row - 1) * 500000;
+    if (FindLetter(p.zona[1], 5, row, column)) v.x += column * 100000, v.y += row * 100000;
     return true;
 }
 
@@ -81,6 +81,6 @@ bool TProyeccion_TM_Irish::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZo
 bool TProyeccion_TM_Irish::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
     int row, column;
     v.x = p.x, v.y = p.y;
-    if (Busca(p.zona[0], 4, row, column)) v.x += column * 100000, v.y += row * 100000;
+    if (FindLetter(p.zona[0], 4, row, column)) v.x += column * 100000, v.y += row * 100000;
     return true;
 }

@@ -68,8 +68,8 @@ bool TProyeccionTransversalMercator::Lee_OZI(const TPalabrasStr& words) {
 
 bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& error) {
     const struct {
-        const char* nombre;
-        double* valor;
+        const char* name;
+        double* value;
     } parameters[] = {{"latitude_of_origin", &datos.originLat},
                       {"central_meridian", &datos.originLon},
                       {"scale_factor", &datos.escala},
@@ -82,8 +82,8 @@ bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& err
         DString name = child.Value;
         name.A_Minusculas();
         for (unsigned k = 0; k < std::size(parameters); k++) {
-            if (name != parameters[k].nombre) continue;
-            *parameters[k].valor = child[0].Value.atof();
+            if (name != parameters[k].name) continue;
+            *parameters[k].value = child[0].Value.atof();
             read |= 1u << k;
         }
     }
@@ -140,16 +140,16 @@ bool TProyeccion_TM_File::ReadLine(const DString& line, int& keys, DString& erro
     if (!line.Separa_Por_Asignacion(key, value)) return fail("Error in ", line);
     key.A_Mayusculas();
     const struct {
-        const char* clave;
-        double* valor;
+        const char* key;
+        double* value;
     } numbers[] = {{"LON_ORIGIN", &datos.originLon},
                    {"LAT_ORIGIN", &datos.originLat},
                    {"SCALE_FACTOR", &datos.escala},
                    {"FN", &datos.falseNorthing},
                    {"FE", &datos.falseEasting}};
     for (const auto& n : numbers) {
-        if (key != n.clave) continue;
-        *n.valor = value.atof(true);
+        if (key != n.key) continue;
+        *n.value = value.atof(true);
         keys++;
         return true;
     }
