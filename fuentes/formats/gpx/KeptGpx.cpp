@@ -105,8 +105,10 @@ bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
     if (item.Nombre == kEnteredTag || IsNamespace(item)) return true;
     if (item.IsAttribute) return false;
     if (item.Value.strlen())
-        if (const Sensor* sensor = SensorIn(parent, item); !sensor || !FitsAPoint(*sensor, item.Value.View()))
-            return false;
+        if (const Sensor* sensor = SensorIn(parent, item);
+            !sensor || WithoutPrefix(sensor->tag) != WithoutPrefix(item.Nombre.View()) ||
+            !FitsAPoint(*sensor, item.Value.View()))
+            return false;  // so its own name stays, too
     for (int i = 0; i < item.Numero(); i++)
         if (!IsUnderstood(item, item[i])) return false;
     return true;
