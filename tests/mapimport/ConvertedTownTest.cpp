@@ -1,6 +1,7 @@
 // What the converter of OpenStreetMap extracts makes of closed streets, paths and addresses.
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "navigation/LiveModes.h"
 
 namespace {
@@ -37,6 +38,7 @@ protected:
         Write("town.osm", "<osm version='0.6'>" + nodes_ + ways_ + "</osm>");
         return Shell(CONVERTER " town.osm . --formats " + formats);
     }
+    void Road(double north) { Way({Node({0, north}), Node({300, north})}, "highway=primary"); }
     void MakeMap(const std::string& format, const std::string& extension) {
         ASSERT_EQ(Job(format + "/map." + extension), "");
         OpenNewest(format);
@@ -104,6 +106,23 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereThe
             EXPECT_NEAR(Metres(from, to), kStraight, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;
             north += kBlock;
+        }
+    }
+}
+
+TEST_F(ConvertedTown, WhereFramesOverlapTheMapWithTheNearestRoadsIsTheBest) {
+    for (const double north : {0, 100, 400}) Road(north);
+    ASSERT_THAT(Convert("navteq --halves"), testing::StartsWith("Wrote the sources"));
+    ASSERT_EQ(Job("navteq/halves.nq_creatorB"), "");
+    TIndiceMapas index(nullptr);
+    for (const TStringNomFitx& file : MadeMaps("navteq")) index.Anyade_Chart_Lista_Marcos(file, false);
+    ASSERT_EQ(index.MapCount(), 2);
+    for (const auto& [north, name] : {std::pair(50, "south"), {350, "north"}}) {
+        const TPuntoCoord place = At({150, double(north)});
+        for (const int best : {index.Busca_Mejor_Mapa_En(place, true, 0, BEST_Finest, 0),
+                               index.Busca_Mejor_Mapa_En(place, place, true)}) {
+            ASSERT_GE(best, 0);
+            EXPECT_THAT(index.Map(best).nombre.nom_fitx_ext().c_str(), testing::StartsWith(name));
         }
     }
 }
