@@ -110,6 +110,33 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereThe
     }
 }
 
+TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
+    constexpr int kTransport = 4608, kShopping = 5632, kHealth = 5888, kSights = 5120, kLodging = 5336;
+    const struct {
+        std::string name, tags;
+        int category;
+    } places[] = {
+        {"Central", "railway=station", kTransport}, {"Metro", "railway=station station=subway", kTransport},
+        {"Markt", "highway=bus_stop", kTransport},  {"Hafen", "amenity=ferry_terminal", kTransport},
+        {"Mercado", "shop=supermarket", kShopping}, {"Ana", "amenity=pharmacy", kHealth},
+        {"Soares", "tourism=museum", kSights},      {"Grand", "tourism=hostel", kLodging}};
+    Road(0);
+    for (const auto& [name, tags, category] : places) Node({100, 20}, tags + " name=" + name);
+    ASSERT_THAT(Convert("shp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
+    for (const auto& [format, extension] : kFormats) {
+        if (format == std::string("mp")) continue;
+        MakeMap(format, extension);
+        for (const auto& [name, tags, category] : places) {
+            VectorP<TGeoCode> found;
+            VectorP<TElementoGPS> unused;
+            map->vectorMap->GetProximityPOIS(At({100, 0}), category, "", found, unused, nullptr);
+            int named = 0;
+            for (const TGeoCode& place : found) named += place.poi_name == name.c_str();
+            EXPECT_EQ(named, 1) << format << ": " << name;
+        }
+    }
+}
+
 TEST_F(ConvertedTown, WhereFramesOverlapTheMapWithTheNearestRoadsIsTheBest) {
     for (const double north : {0, 100, 400}) Road(north);
     ASSERT_THAT(Convert("navteq --halves"), testing::StartsWith("Wrote the sources"));
