@@ -252,7 +252,8 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
     Show<TBalizas>((docs / "hut.gpx").c_str()).ClearWaypoints();
     Show<TRuta>((docs / "way.gpx").c_str()).ClearWaypoints();
     Show<TVolGPS>(SavedTrack("walk.gpx")).puntos.Vacia();
-    const std::string names[] = {"hut.gpx", "way.gpx", "walk.gpx"};
+    Show<TBalizas>(SavedWaypoints("huts.upt")).ClearWaypoints();
+    const std::string names[] = {"hut.gpx", "way.gpx", "walk.gpx", "huts.upt"};
     for (const std::string& name : names) view->Busca_Elemento_GPS_nom((docs / name).c_str())->TeModifique();
     SaveAutomaticWorkspace(*view);
     KeepUnsavedChanges(*view);
@@ -264,7 +265,12 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
         const auto* const track = dynamic_cast<const TVolGPS*>(back);
         EXPECT_EQ(track ? track->NumeroPuntos() : back->Numero(), 0) << name;
         EXPECT_TRUE(back->Modificado()) << name;
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(back->nombre), *back)) << name;
     }
+    SaveAutomaticWorkspace(*view);
+    Launch();
+    EXPECT_THAT(messages, testing::IsEmpty());
+    for (const std::string& name : names) EXPECT_TRUE(view->Busca_Elemento_GPS_nom((docs / name).c_str()));
 }
 
 TEST_F(ViewFiles, TheNextStartTellsOfChangesForWhichTheDiskHadNoRoom) {
