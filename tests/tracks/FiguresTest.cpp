@@ -379,6 +379,16 @@ TEST_F(Figures, RowsThatRepeatAPlaceUnderWayAreNoStop) {
     EXPECT_NEAR(track.Velocidad_Maxima(), 5, 0.1);
 }
 
+TEST_F(Figures, ATrackBelowTheSeaHasAltitudes) {
+    for (const float altitude : {0.f, -400.f}) {
+        track.puntos.Vacia();
+        for (int i = 0; i < 60; i++) track.puntos.Anyade(Point(At(0, 10 * i), 10 * i, altitude));
+        track.RecalculateTodo();
+        EXPECT_EQ(track.Vuelo_con_Alturas(), altitude < 0);
+        EXPECT_EQ(track.altura_max, altitude);
+    }
+}
+
 TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
     const struct {
         std::vector<int> wrong;
