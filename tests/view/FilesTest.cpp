@@ -23,6 +23,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/Removals.h"
 
 class ViewFiles : public WithController {
 protected:
@@ -252,7 +253,11 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
     Show<TBalizas>((docs / "hut.gpx").c_str()).ClearWaypoints();
     Show<TRuta>((docs / "way.gpx").c_str()).ClearWaypoints();
     Show<TVolGPS>(SavedTrack("walk.gpx")).puntos.Vacia();
-    const std::string names[] = {"hut.gpx", "way.gpx", "walk.gpx"};
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(docs / "tours.gpx") << R"(<gpx version="1.1">)" << tour << tour << "</gpx>";
+    Show<TConjuntoElemsGPS>((docs / "tours.gpx").c_str()).Vacia();
+    Show<TBalizas>(SavedWaypoints("huts.upt")).ClearWaypoints();
+    const std::string names[] = {"hut.gpx", "way.gpx", "walk.gpx", "tours.gpx", "huts.upt"};
     for (const std::string& name : names) view->Busca_Elemento_GPS_nom((docs / name).c_str())->TeModifique();
     SaveAutomaticWorkspace(*view);
     KeepUnsavedChanges(*view);
@@ -264,6 +269,66 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
         const auto* const track = dynamic_cast<const TVolGPS*>(back);
         EXPECT_EQ(track ? track->NumeroPuntos() : back->Numero(), 0) << name;
         EXPECT_TRUE(back->Modificado()) << name;
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(back->nombre), *back)) << name;
+    }
+    SaveAutomaticWorkspace(*view);
+    Launch();
+    EXPECT_THAT(messages, testing::IsEmpty());
+    for (const std::string& name : names) EXPECT_TRUE(view->Busca_Elemento_GPS_nom((docs / name).c_str()));
+}
+
+TEST_F(ViewFiles, WhatAFileGotAfterItWasEmptiedComesBackIntoIt) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>",
+                      hut = "<wpt lat='47' lon='9'><name>Hut</name></wpt>";
+    for (const auto& [file, content] : {std::pair("tours", tour + tour), {"huts", hut}}) {
+        SCOPED_TRACE(file);
+        const TStringNomFitx name = (docs / file).replace_extension("gpx").c_str();
+        std::ofstream(name.c_str()) << "<gpx version='1.1'>" << content << "</gpx>";
+        Start();
+        TElementoGPS& opened = Show<TElementoGPS>(name);
+        view->Elimina_Objeto(*opened.ElemN(0), false, false);
+        view->Tool<Removals>().Finish();
+        ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(name), opened));  // without it
+        while (document->undo.Numero()) view->Tool<Removals>().Undo();
+        ASSERT_TRUE(opened.Modificado());
+        const std::string names = Names(opened);
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        Launch();
+        TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name);
+        ASSERT_TRUE(back && back->Modificado());
+        EXPECT_EQ(Names(*back), names);
+        EXPECT_FALSE(back->bits.nuevo);
+        EXPECT_FALSE(view->Busca_Elemento_GPS_nom((docs / file).concat("-2.gpx").c_str()));
+        EXPECT_TRUE(messages.empty());
+    }
+}
+
+TEST_F(ViewFiles, TheFoldersAndMapsOfAKmlFileOutlastALogOut) {
+    std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", docs / "old.png");
+    const std::string place = "<Point><coordinates>9,47</coordinates></Point></Placemark></Folder>";
+    std::ofstream(docs / "trip.kml")
+        << "<kml><Document><GroundOverlay><Icon><href>old.png</href></Icon><LatLonBox><north>47.1</north>"
+        << "<south>47</south><east>9.1</east><west>9</west></LatLonBox></GroundOverlay>"
+        << "<Folder><name>Huts</name><Placemark><name>Upper</name>" << place
+        << "<Folder><name>Springs</name><Placemark><name>Cold</name>" << place << "</Document></kml>";
+    const TStringNomFitx name = (docs / "trip.kml").c_str();
+    Start();
+    auto& huts = dynamic_cast<TBalizas&>(*Show<TConjuntoElemsGPS>(name).ElemN(1));
+    huts[0].SetSubString(TBaliza::Name, "Lower");
+    huts.TeModifique();
+    huts.Modifica_Visible(false);
+    for (const bool mapChanged : {false, true}) {
+        if (mapChanged) view->Busca_Elemento_GPS_nom(name)->ElemN(0)->TeModifique();
+        KeepUnsavedChanges(*view);
+        Launch();
+        TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name);
+        ASSERT_TRUE(back && back->Modificado());
+        EXPECT_EQ(Names(*back), "old.png|Huts|Springs");
+        EXPECT_FALSE(back->ElemN(1)->bits.visible);
+        EXPECT_STREQ(dynamic_cast<TBalizas&>(*back->ElemN(1))[0].GetSubString(TBaliza::Name), "Lower");
+        EXPECT_EQ(document->Busca_Mapa(back->ElemN(0)), back->ElemN(0));
+        EXPECT_EQ(messages.size(), size_t(mapChanged));  // that is lost
     }
 }
 

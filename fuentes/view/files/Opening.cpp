@@ -300,6 +300,8 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         // A GPX file may be an empty set of ours.
         const bool foreign = file.name.es_extension("kml") || file.name.es_extension("kmz");
         if (foreign && file.error.strlen() && !file.read.Numero()) file.wasRead = false;
+        // ... which the user has emptied: he needn't hear of that at each start.
+        if (file.wasRead && !file.read.Numero() && self.Has("/passive")) file.error = "";
         if (file.wasRead) continue;
         if (part.HayStop())
             file.error = "";

@@ -9,7 +9,6 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
-#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
@@ -25,6 +24,7 @@
 #include "formats/SportNames.h"
 #include "formats/TrackContent.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "maps/element/TMapa.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
@@ -36,6 +36,7 @@
 #include "view/commands/Edits.h"
 #include "view/files/Saving.h"
 #include "view/navigation/Guidance.h"
+#include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -58,10 +59,18 @@ struct KeptCopies {
 };
 
 struct Note {
+    struct Member {
+        TTipoObjetoGPS kind = OBJ_None;
+        bool visible = true;
+        DString name;
+        TStringNomFitx copy;  // a map has none: that of the file stays
+    };
+
     TTipoObjetoGPS kind = OBJ_None;
     bool asks = false;          // for a name, when it is saved
     TStringNomFitx copy, file;  // without a copy the changes are lost
     DString stamp;  // of the file as the changes know it: others may have saved into it before or since
+    std::vector<Member> members;  // of a set, whose copy is the note itself
 };
 
 TStringNomFitx Folder() {
@@ -70,10 +79,10 @@ TStringNomFitx Folder() {
     return folder;
 }
 
-bool HoldsMoreThanMaps(TElementoGPS& set) {
-    bool any = false;
-    for (int i = 0; i < set.Numero(); i++) any |= set.ElemN(i) && set.ElemN(i)->Tipo() != OBJ_Map;
-    return any;
+VectorP<TElementoGPS> MembersOf(TElementoGPS& set) {
+    VectorP<TElementoGPS> members(10, 10, false);
+    set.ObtenHijos_Adv(members, nullptr);
+    return members;
 }
 
 // The map on which lines were drawn. A shapefile has taken them at once.
@@ -86,9 +95,7 @@ TMapaVectorial* DrawnOn(const TElementoGPS& e) {
 // No copy could hold them: what was changed of a picture's place, of heights, or of photos.
 bool AreChangesLost(TElementoGPS& e) {
     const TTipoObjetoGPS kind = e.Tipo();
-    return kind == OBJ_Map ? !DrawnOn(e)
-                           : kind == OBJ_ElevationModel || kind == OBJ_Photo ||
-                                 (kind == OBJ_ElementSet && !HoldsMoreThanMaps(e));
+    return kind == OBJ_Map ? !DrawnOn(e) : kind == OBJ_ElevationModel || kind == OBJ_Photo;
 }
 
 TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
@@ -98,8 +105,7 @@ TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
 
 // Also what saves itself: its file may not hold all of it, or its disk be full, read-only or gone.
 bool NeedsCopy(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_ElementSet) return HoldsMoreThanMaps(e);
-    if (DrawnOn(e)) return true;
+    if (e.Tipo() == OBJ_ElementSet || DrawnOn(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
@@ -120,13 +126,6 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
 // It keeps its name, and stays changed. `whole`: false when only its file has some of its points, and can't
 // be read.
 bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
-    if (e.Tipo() == OBJ_ElementSet) {
-        const TStringNomFitx own = e.nombre;
-        copy.Cambia_Ext("gpx");
-        const bool written = e.GravateComo(copy, error, nullptr, nullptr);
-        e.nombre = own;
-        return written;
-    }
     if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
@@ -143,6 +142,28 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& erro
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
+// Each has a copy of its own: one GPX file would make one list of several, and none of an empty one.
+bool WriteMembers(TElementoGPS& set, Note& note, DString& error) {
+    TBalizas around;  // holds what stands around them in their file
+    VectorP<TElementoGPS> members = MembersOf(set);
+    for (const TElementoGPS& member : members) {
+        const auto* const line = dynamic_cast<const TBalizasBase*>(&member);
+        const TItemXML* const document = line ? KeptGpx(*line, "gpx") : nullptr;
+        if (document && !KeptGpx(around, "gpx")) KeepGpx(around, *document);
+    }
+    for (TElementoGPS& member : members) {
+        Note::Member& kept =
+            note.members.emplace_back(member.Tipo(), bool(member.bits.visible), member.nombre);
+        if (kept.kind == OBJ_Map) continue;
+        kept.copy = DString(note.copy) << "." << int(note.members.size()) << ".gpx";
+        VectorP<TElementoGPS> alone(2, 2, false);
+        alone.Anyade(around);
+        alone.Anyade(member);
+        if (!TGestorGPXvarno().Guarda(kept.copy, alone, error)) return false;
+    }
+    return true;
+}
+
 bool WriteNote(const TStringNomFitx& name, const Note& note, DString& error) {
     RecordText text;
     text << int(note.kind) << "\n"
@@ -150,11 +171,15 @@ bool WriteNote(const TStringNomFitx& name, const Note& note, DString& error) {
          << note.copy.nom_fitx_ext().View() << "\n"
          << note.file.View() << "\n"
          << note.stamp.View() << "\n";
+    for (const Note::Member& member : note.members) {
+        text << int(member.kind) << "\n" << int(member.visible) << "\n";
+        text.OneLine(member.name.View()) << "\n" << member.copy.nom_fitx_ext().View() << "\n";
+    }
     return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
 }
 
 bool WriteNoteOfLoss(const TElementoGPS& e, const TStringNomFitx& name, DString& error) {
-    return WriteNote(name, {e.Tipo(), false, {}, e.nombre, {}}, error);
+    return WriteNote(name, {e.Tipo(), false, {}, e.nombre, {}, {}}, error);
 }
 
 // `number`: of the copies that are written together.
@@ -170,11 +195,14 @@ bool Keep(TVisor_VarnoGPS& view, KeptCopies::Entry& entry, DString& error) {
     TElementoGPS& e = *entry.element;
     bool whole = true;
     entry.copy = entry.note;
-    if (!WriteCopy(e, entry.copy, whole, error)) return false;
+    Note note{e.Tipo(), bool(e.bits.nuevo), entry.note, {}, {}, {}};
+    if (!(e.Tipo() == OBJ_ElementSet ? WriteMembers(e, note, error) : WriteCopy(e, entry.copy, whole, error)))
+        return false;
+    note.copy = entry.copy;
     // The rest of it may be there again at the next start.
-    const TStringNomFitx file = whole ? e.nombre : UnusedName(view, e.nombre);
-    return WriteNote(entry.note, {e.Tipo(), bool(e.bits.nuevo), entry.copy, file, FileStamps::Note(file)},
-                     error);
+    note.file = whole ? e.nombre : UnusedName(view, e.nombre);
+    note.stamp = FileStamps::Note(note.file);
+    return WriteNote(entry.note, note, error);
 }
 
 bool ReadNote(const TStringNomFitx& name, Note& note) {
@@ -183,10 +211,16 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
     if (!file.Abre(name, kReadText) || !file.get_linea_CR(kind) || !file.get_linea_CR(asks) ||
         !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
         return false;
-    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, {}, whose, {}};
+    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, {}, whose, {}, {}};
     file.get_linea_CR(note.stamp);
     if (!copy.strlen()) return true;
-    note.copy = Folder() << "/" << copy;
+    const auto inFolder = [](const DString& own) { return Folder() << "/" << own; };
+    note.copy = inFolder(copy);
+    for (DString visible, name; file.get_linea_CR(kind) && file.get_linea_CR(visible) &&
+                                file.get_linea_CR(name) && file.get_linea_CR(copy);)
+        note.members.emplace_back(TTipoObjetoGPS(kind.atoi()), visible.atoi() != 0, name, inFolder(copy));
+    if (note.kind == OBJ_ElementSet && note.copy.es_extension("gpx"))  // of an older version
+        note.members.emplace_back(OBJ_Exchange, true, "", note.copy);
     return TFitxUtils::Verifica_Existencia_Archivo(note.copy);
 }
 
@@ -194,8 +228,8 @@ void Delete(const KeptCopies::Entry& entry) {
     TFitxUtils::Delete_File(entry.note);
     if (!entry.copy.strlen()) return;
     TFitxUtils::Delete_File(entry.copy);
-    for (TIteradorFitx table(DString(entry.copy) << ".*"); table.Siguiente();)  // that of a drawn map
-        TFitxUtils::Delete_File(table);
+    // Of a drawn map its table, of a set its members.
+    for (TIteradorFitx more(DString(entry.copy) << ".*"); more.Siguiente();) TFitxUtils::Delete_File(more);
 }
 
 // Guidance keeps a line that was never saved, too, and opens it by itself.
@@ -219,7 +253,7 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
 
 TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
-    return open ? open : view.Abre_Archivo(name);
+    return open ? open : view.Abre_Archivo(name, nullptr, "/passive");
 }
 
 // As the list for new waypoints is at each start.
@@ -258,20 +292,58 @@ void PutBack(TVisor_VarnoGPS& view, TElementoGPS& file, TElementoGPS& changed, c
     view.Modificado_Objetos(false, &file);
 }
 
-// A file of several tracks, routes or lists takes all that the copy holds, but for one with more than that:
-// then the copy becomes a file of its own. Undo does not take that back.
-TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+// Its own, if the file opens as another kind only because it was saved empty, or with one element left: then
+// that is closed. What others have made of it stays.
+TStringNomFitx FreeName(TVisor_VarnoGPS& view, const Note& note) {
+    TElementoGPS* const file = view.Busca_Elemento_GPS_nom(note.file);
+    if (!file || file->Tipo() == note.kind || file->Modificado() || FileStamps::Note(note.file) != note.stamp)
+        return UnusedName(view, note.file);
+    if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
+    return note.file;
+}
+
+bool ReadMember(const Note::Member& member, VectorP<TElementoGPS>& members) {
     VectorP<TElementoGPS> read;
     DString error;
+    if (!ReadFile(OBJ_Exchange, member.copy, nullptr, read, error, nullptr)) return false;
+    if (!read.Numero()) read.Anyade(CreateElement(member.kind, nullptr));
+    for (TElementoGPS& e : read) {
+        if (e.Tipo() == member.kind) e.nombre = member.name;
+        e.bits.visible = member.visible;
+        members.Anyade(e);
+    }
+    read.Vacia(false);
+    return true;
+}
+
+void TakeMaps(TConjuntoElemsGPS& set, const Note& note, VectorP<TElementoGPS>& members) {
+    VectorP<TElementoGPS> former = MembersOf(set);
+    for (int position = 0; const Note::Member& member : note.members) {
+        for (TElementoGPS& e : former) {
+            if (member.kind != OBJ_Map || e.Tipo() != OBJ_Map || e.nombre != member.name) continue;
+            former.EliminaP_sinDelete(&e);
+            set.Saca_Hijo(e);
+            members.Anyade(e, std::min(position, members.Numero()));
+            break;
+        }
+        position++;
+    }
+}
+
+// Undo does not take that back.
+TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+    VectorP<TElementoGPS> members;
+    for (const Note::Member& member : note.members)
+        if (member.kind != OBJ_Map && !ReadMember(member, members)) return nullptr;
     TElementoGPS* file = intoFile ? OpenFile(view, note.file) : nullptr;
-    if (!ReadFile(OBJ_Exchange, note.copy, nullptr, read, error, nullptr)) return nullptr;
-    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file);
-        set && !LostInFile(*set, note.copy).strlen()) {
-        set->InsertaElems(read);
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file)) {
+        TakeMaps(*set, note, members);
+        set->InsertaElems(members);
     } else {
-        const TStringNomFitx name = UnusedName(view, note.file);
-        file = view.Datos().AddReadFile(OBJ_Exchange, name, nullptr, read, error);
-        if (file) file->bits.nuevo = true;
+        DString error;
+        const TStringNomFitx name = FreeName(view, note);
+        file = view.Datos().AddReadFile(OBJ_Exchange, name, nullptr, members, error);
+        if (file) file->bits.nuevo = !TFitxUtils::Verifica_Existencia_Archivo(name);
     }
     if (!file) return nullptr;
     file->TeModifique();
@@ -309,8 +381,10 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     std::unique_ptr<TElementoGPS> file(read.Eliminado_Objeto(0));
     if (const TElementoGPS* const first = view.Busca_Elemento_GPS_nom(note.file))
         TakeWhatOnlyFileTells(*file, *first);
-    file->nombre = UnusedName(view, note.file);
-    return AddNewFile(view, std::move(file));
+    file->nombre = FreeName(view, note);
+    TElementoGPS* const added = AddNewFile(view, std::move(file));
+    if (added) added->bits.nuevo = !TFitxUtils::Verifica_Existencia_Archivo(added->nombre);
+    return added;
 }
 
 }  // namespace
@@ -337,7 +411,12 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     view.Datos().Obten_Modificados(changed);
     // The disk of a recording may hang.
     std::vector<TElementoGPS*> recordingsLast;
-    for (TElementoGPS& e : changed) recordingsLast.push_back(&e);
+    for (TElementoGPS& e : changed) {
+        recordingsLast.push_back(&e);
+        if (e.Tipo() != OBJ_ElementSet) continue;
+        for (TElementoGPS& member : MembersOf(e))
+            if (member.Tipo() == OBJ_Map && member.Modificado()) recordingsLast.push_back(&member);
+    }
     std::ranges::stable_partition(recordingsLast, [](const TElementoGPS* e) { return !RecorderOf(*e); });
     // They are written anew, and stay when the program closes its files.
     KeptCopies& copies = view.Tool<KeptCopies>();

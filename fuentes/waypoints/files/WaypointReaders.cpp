@@ -232,9 +232,12 @@ bool TBalizas::Lee_UPT_Magellan(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
     if (!OpenTextForReading(file, name, error)) return false;
     int skipped = 0;
-    for (DString line; file.get_linea_CR(line);)
+    bool mayBeEmpty = false;  // it says that it lists waypoints
+    for (DString line; file.get_linea_CR(line);) {
+        mayBeEmpty |= line.View().starts_with("$PMGNFMT,%WPL");
         if (line.View().starts_with("$PMGNWPL") && !ReadMagellanWaypoint(line, *this)) skipped++;
-    if (!Numero())
+    }
+    if (!Numero() && (skipped || !mayBeEmpty))
         return Fail(error, skipped ? "Error reading Magellan wpts file."
                                    : PtrIdiomaDef->Balizas[20321]);  // "There are no waypoints in this file"
     return FinishReading(*this, skipped, name, error);
