@@ -318,8 +318,10 @@ TEST_F(ViewFiles, TheFoldersAndMapsOfAKmlFileOutlastALogOut) {
     huts[0].SetSubString(TBaliza::Name, "Lower");
     huts.TeModifique();
     huts.Modifica_Visible(false);
+    static_cast<TMapa&>(*view->Busca_Elemento_GPS_nom(name)->ElemN(0)).opacity = 99;
     for (const bool mapChanged : {false, true}) {
         if (mapChanged) view->Busca_Elemento_GPS_nom(name)->ElemN(0)->TeModifique();
+        SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
         Launch();
         TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name);
@@ -328,6 +330,7 @@ TEST_F(ViewFiles, TheFoldersAndMapsOfAKmlFileOutlastALogOut) {
         EXPECT_FALSE(back->ElemN(1)->bits.visible);
         EXPECT_STREQ(dynamic_cast<TBalizas&>(*back->ElemN(1))[0].GetSubString(TBaliza::Name), "Lower");
         EXPECT_EQ(document->Busca_Mapa(back->ElemN(0)), back->ElemN(0));
+        EXPECT_EQ(static_cast<TMapa&>(*back->ElemN(0)).opacity, 99);
         EXPECT_EQ(messages.size(), size_t(mapChanged));  // that is lost
     }
 }
