@@ -277,6 +277,19 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
     for (const std::string& name : names) EXPECT_TRUE(view->Busca_Elemento_GPS_nom((docs / name).c_str()));
 }
 
+TEST_F(ViewFiles, ATrackWithoutPositionsOutlastsALogOutWithinASet) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(docs / "tours.gpx") << "<gpx version='1.1'>" << tour << tour << "</gpx>";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "tours.gpx").c_str());
+    for (TPuntVol& point : dynamic_cast<TVolGPS&>(*set.ElemN(0)).puntos) point.Coord = TPuntoCoord();
+    set.TeModifique();
+    KeepUnsavedChanges(*view);
+    Launch();
+    TElementoGPS* const back = view->Busca_Elemento_GPS_nom((docs / "tours.gpx").c_str());
+    ASSERT_TRUE(back && back->Numero() == 2);
+    EXPECT_EQ(dynamic_cast<TVolGPS&>(*back->ElemN(0)).NumeroPuntos(), 2);
+}
+
 TEST_F(ViewFiles, WhatAFileGotAfterItWasEmptiedComesBackIntoIt) {
     const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>",
                       hut = "<wpt lat='47' lon='9'><name>Hut</name></wpt>";
