@@ -63,6 +63,7 @@ struct TrackCache {
 
 constexpr double kSameMoment = 0.001;    // seconds
 constexpr int kLeapReach = 10;           // points each way, by which a speed is judged
+constexpr double kLongestRepeat = 10;    // seconds for which a recorder may repeat a place
 constexpr double kYear1990 = 631152000;  // earlier times are no dates
 constexpr double kWrongDate = 60;        // seconds: so far off the others
 constexpr double kGravity = 9.8;

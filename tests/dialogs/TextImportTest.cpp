@@ -34,18 +34,31 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
 }
 
 TEST_F(TextImport, DatesAndHoursMayBeWrittenInManyWays) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"01.06.2024", "08:05:00"},   {"20240601", "080500"},
-        {"240601", "80500.000"},      {"2024-06-01", "08:05"},
-        {"01/06/24", "8:05 AM"},      {"2024-06-01T08:05:00Z", ""},
-        {"2024-06-01 08:05", ""},     {"20240601T080500Z", ""},
-        {"2024-06-01", "8:05:00 am"}, {"2024-06-01T10:05:00.000+02:00", ""},
-        {"1717229100", ""},           {"1717229100000", ""}};
+    const std::pair<const char*, const char*> cases[] = {{"01.06.2024", "08:05:00"},
+                                                         {"20240601", "080500"},
+                                                         {"240601", "80500.000"},
+                                                         {"2024-06-01", "08:05"},
+                                                         {"01/06/24", "8:05 AM"},
+                                                         {"2024-06-01T08:05:00Z", ""},
+                                                         {"2024-06-01 08:05", ""},
+                                                         {"20240601T080500Z", ""},
+                                                         {"2024-06-01", "8:05:00 am"},
+                                                         {"2024-06-01T10:05:00.000+02:00", ""},
+                                                         {"1717229100", ""},
+                                                         {"1717229100000", ""},
+                                                         {"2024-06-01", "10:05+02:00"},
+                                                         {"2024-05-31", "22:05:00-1000"}};
     for (const auto& [date, hour] : cases) {
         TTemps time;
         EXPECT_TRUE(TextTable::ReadTime(date, true, time)) << date;
         EXPECT_EQ(TextTable::ReadTime(hour, false, time), *hour != 0) << hour;
         EXPECT_STREQ(Set_Temps_GPX(time), "2024-06-01T08:05:00Z") << date << hour;
+        if (!*hour) continue;
+        TTemps hourFirst;
+        TextTable::ReadTime(hour, false, hourFirst);
+        hourFirst = TTemps(hourFirst.Segs1970());  // as a point keeps it
+        TextTable::ReadTime(date, true, hourFirst);
+        EXPECT_EQ(hourFirst.Segs1970(), time.Segs1970()) << date << hour;
     }
     for (const auto& [hour, expected] : {std::pair("8:05 PM", 20), {"12:05 AM", 0}, {"12:05:00 p.m.", 12}}) {
         TTemps time;

@@ -47,13 +47,14 @@ TEST_F(TextFormats, ABreakBeforeTheCopyThatStartsASectionMovesToTheCopy) {
 TEST_F(TextFormats, IgcOfTodaysRecorders) {
     const std::string text =
         "AXCS123\r\nHFDTEDATE:150723,01\r\nHFPLTPILOTINCHARGE: Ann\r\nHFFTYFRTYPE:Logger\r\n"
-        "I033638FXA3942VAR4345ENL\r\n\r\n\r\n"
+        "HFTZNTIMEZONE:+5.50\r\nI033638FXA3942VAR4345ENL\r\n\r\n\r\n"
         "B2359504510123N00712345EA00000-0012015-012123\r\nB23595\r\n"
         "B0000104510123S00712345WV00000-0003015+025123\r\nG1234\r\n";
     const auto track = Open("a.igc", text);
     EXPECT_THAT(Error(), HasSubstr("left out: 1."));
     ASSERT_EQ(track->NumeroPuntos(), 2);
     EXPECT_STREQ(track->piloto, "Ann");
+    EXPECT_EQ(track->Hora_Local_Vol().segs, -5.5 * 3600);
     EXPECT_THAT(track->puntos[0].Coord, LiesAt(45 + 10.123 / 60, 7 + 12.345 / 60));
     EXPECT_EQ(track->puntos[1].Temps.segs, Utc(2023, 7, 16, 0, 0, 10));
     EXPECT_EQ(track->puntos[0].Altura(), -12);
@@ -62,8 +63,10 @@ TEST_F(TextFormats, IgcOfTodaysRecorders) {
 
     EXPECT_EQ(Save(*track, "signed.igc"), text);
     track->CancelaFirmaIGC_ModifPuntos();
+    track->Set_Hora_Local(-3600, false);
     const std::string written = Save(*track, "edited.igc");
-    EXPECT_THAT(written, HasSubstr("HFFTYFRTYPE:Logger\r\n"));
+    EXPECT_THAT(written, HasSubstr("HFFTYFRTYPE:Logger\r\nHFTZNTIMEZONE:1\r\n"));
+    EXPECT_THAT(written, HasSubstr("HFTZOTimezone:1\r\n"));
     EXPECT_THAT(written, HasSubstr("I033638FXA3942VAR4345ENL\r\n"
                                    "B2359504510123N00712345EA00000-0012015-012123\r\nHFDTE160723\r\n"
                                    "B0000104510123S00712345WV00000-0003015+025123\r\n"));

@@ -363,6 +363,32 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
 }
 
+// The recorder writes each second, the receiver finds a place every third.
+TEST_F(Figures, RowsThatRepeatAPlaceUnderWayAreNoStop) {
+    for (int i = 0, metres = 0; i < 90; i++) {
+        const bool rests = i >= 60 && i < 69;  // and then starts slowly
+        metres += i >= 60 ? (rests ? 0 : std::min(i - 68, 5)) : i % 3 ? 0 : 15;
+        track.Anyade_Punto_cp(Point(At(0, metres), i));
+    }
+    const std::vector<double> recorded = AllFigures(track);
+    track.RecalculateTodo();
+    EXPECT_EQ(AllFigures(track), recorded);
+    for (int i = 10; i < 50; i++) EXPECT_NEAR(track.Velocidad_Punto(i), 5, 0.01) << i;
+    EXPECT_EQ(track.Velocidad_Punto(64), 0);
+    EXPECT_NEAR(track.tiempo_parado.segs, 10, 2);
+    EXPECT_NEAR(track.Velocidad_Maxima(), 5, 0.1);
+}
+
+TEST_F(Figures, ATrackBelowTheSeaHasAltitudes) {
+    for (const float altitude : {0.f, -400.f}) {
+        track.puntos.Vacia();
+        for (int i = 0; i < 60; i++) track.puntos.Anyade(Point(At(0, 10 * i), 10 * i, altitude));
+        track.RecalculateTodo();
+        EXPECT_EQ(track.Vuelo_con_Alturas(), altitude < 0);
+        EXPECT_EQ(track.altura_max, altitude);
+    }
+}
+
 TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
     const struct {
         std::vector<int> wrong;

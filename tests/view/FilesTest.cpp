@@ -277,6 +277,19 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
     for (const std::string& name : names) EXPECT_TRUE(view->Busca_Elemento_GPS_nom((docs / name).c_str()));
 }
 
+TEST_F(ViewFiles, ATrackWithoutPositionsOutlastsALogOutWithinASet) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(docs / "tours.gpx") << "<gpx version='1.1'>" << tour << tour << "</gpx>";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "tours.gpx").c_str());
+    for (TPuntVol& point : dynamic_cast<TVolGPS&>(*set.ElemN(0)).puntos) point.Coord = TPuntoCoord();
+    set.TeModifique();
+    KeepUnsavedChanges(*view);
+    Launch();
+    TElementoGPS* const back = view->Busca_Elemento_GPS_nom((docs / "tours.gpx").c_str());
+    ASSERT_TRUE(back && back->Numero() == 2);
+    EXPECT_EQ(dynamic_cast<TVolGPS&>(*back->ElemN(0)).NumeroPuntos(), 2);
+}
+
 TEST_F(ViewFiles, WhatAFileGotAfterItWasEmptiedComesBackIntoIt) {
     const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>",
                       hut = "<wpt lat='47' lon='9'><name>Hut</name></wpt>";
@@ -318,8 +331,10 @@ TEST_F(ViewFiles, TheFoldersAndMapsOfAKmlFileOutlastALogOut) {
     huts[0].SetSubString(TBaliza::Name, "Lower");
     huts.TeModifique();
     huts.Modifica_Visible(false);
+    static_cast<TMapa&>(*view->Busca_Elemento_GPS_nom(name)->ElemN(0)).opacity = 99;
     for (const bool mapChanged : {false, true}) {
         if (mapChanged) view->Busca_Elemento_GPS_nom(name)->ElemN(0)->TeModifique();
+        SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
         Launch();
         TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name);
@@ -328,6 +343,7 @@ TEST_F(ViewFiles, TheFoldersAndMapsOfAKmlFileOutlastALogOut) {
         EXPECT_FALSE(back->ElemN(1)->bits.visible);
         EXPECT_STREQ(dynamic_cast<TBalizas&>(*back->ElemN(1))[0].GetSubString(TBaliza::Name), "Lower");
         EXPECT_EQ(document->Busca_Mapa(back->ElemN(0)), back->ElemN(0));
+        EXPECT_EQ(static_cast<TMapa&>(*back->ElemN(0)).opacity, 99);
         EXPECT_EQ(messages.size(), size_t(mapChanged));  // that is lost
     }
 }

@@ -972,6 +972,10 @@ TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {
     EXPECT_EQ(Own().Ruta_Nav, navigated);
 
     for (TElementoGPS& route : document->Rutas()) route.TeModifique();
+    VectorP<TElementoGPS> changed(10, 10, false);
+    document->Obten_Modificados(changed);  // whoever closes the program is asked about them
+    ASSERT_EQ(changed.Numero(), 1);
+    EXPECT_EQ(&changed[0], planned);
     KeepUnsavedChanges(*view);  // the user's session ends
     Run(CMD_EndNavigation);
     ASSERT_EQ(document->Rutas().Numero(), 1);

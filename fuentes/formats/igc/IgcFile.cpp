@@ -22,6 +22,7 @@ namespace {
 
 constexpr std::string_view kOwn = "LXVG     ", kFormerOwn = "LVARNOGPS";  // of the same length
 constexpr std::string_view kPilotNote = "LPLT", kGpxName = "GPXNAME";
+constexpr std::string_view kOwnZone = "TZO", kRecordersZone = "TZN";
 constexpr int kShortestFix = 36, kUsualLineWidth = 2, kSecondsPerHour = 3600;
 enum KeptHeaders { Uninterpreted, Further, BeforeFixes, Task };
 
@@ -60,6 +61,8 @@ constexpr TextRecord kOwnTexts[] = {
 
 using Records = std::span<const TextRecord>;
 
+std::string_view CodeOf(std::string_view header) { return From(header, 2, 3); }
+
 // ---- Writing
 
 void AddTexts(RecordText& text, TVolGPS& track, Records records, bool alsoEmpty,
@@ -79,17 +82,31 @@ void AddRecorder(RecordText& text, const TVolGPS& track) {
     text << kLineEnd;
 }
 
+// Most recorders have a record of their own for the time zone, which goes with it.
+void AddUninterpreted(RecordText& text, const TVolGPS& track, const RecordText& zone) {
+    const TPalabrasStr lines(track.extra.headers[Uninterpreted], "\r\n");
+    for (int i = 0; i < lines.Numero; i++) {
+        const std::string_view line = lines[i];
+        if (CodeOf(line) == kRecordersZone)
+            text << line.substr(0, line.find(':')) << ':' << zone.View() << kLineEnd;
+        else
+            text << line << kLineEnd;
+    }
+}
+
 void AddHeaders(RecordText& text, TVolGPS& track) {
     AddTexts(text, track, {&kPilot, 1}, true);
-    const int zone = -RoundIntI(track.Hora_Local_Vol());
-    text << "HFTZOTimezone:";
-    zone % kSecondsPerHour ? text.Fixed(double(zone) / kSecondsPerHour, 2) : text << zone / kSecondsPerHour;
-    text << kLineEnd;
+    const int seconds = -RoundIntI(track.Hora_Local_Vol());
+    RecordText zone;
+    seconds % kSecondsPerHour ? zone.Fixed(double(seconds) / kSecondsPerHour, 2)
+                              : zone << seconds / kSecondsPerHour;
+    text << "HFTZOTimezone:" << zone.View() << kLineEnd;
     AddTexts(text, track, kSiteAndGlider, true);
     text << "HFDTM100DATUM:WGS-1984" << kLineEnd;
     AddTexts(text, track, kContest, true);
     AddTexts(text, track, kOptionalHeaders, false);
-    text << track.extra.headers[Uninterpreted].View() << track.extra.headers[Further].View();
+    AddUninterpreted(text, track, zone);
+    text << track.extra.headers[Further].View();
 }
 
 void AddOwnRecords(RecordText& text, TVolGPS& track) {
@@ -320,13 +337,13 @@ private:
     }
 
     void ReadHeader(const DString& line) {
-        const std::string_view code = From(line.View(), 2, 3), value = AfterColon(line.View());
+        const std::string_view code = CodeOf(line.View()), value = AfterColon(line.View());
         if (code == "DTE") return points_.ReadDate(line.View());
         if (code == "DTM") return;
-        if (code == "TZO") {
+        if (code == kOwnZone || code == kRecordersZone) {
             track_.hora_local = -ParseReal(value) * kSecondsPerHour;
             track_.hora_local_fijada = true;
-            return;
+            if (code == kOwnZone) return;
         }
         for (const Records group :
              {Records(&kPilot, 1), Records(kSiteAndGlider), Records(kContest), Records(kOptionalHeaders)})

@@ -5,6 +5,7 @@
 
 #include "base/TCodePageHelper.h"
 #include "files/codecs/UTF8.h"
+#include "formats/RecordText.h"
 #include "geo/positions/TPuntoGrados.h"
 
 namespace {
@@ -153,13 +154,29 @@ static bool ReadSeconds(std::string_view text, TTemps& time) {
     return number.has_value();
 }
 
+// As in "08:05:00+02:00".
+static bool TakeZone(std::string_view zone, TTemps& time) {
+    std::string withZone(Set_Temps_GPX(time).View());
+    withZone.back() = ' ';  // "Z"
+    return Lee_Temps_GPX((withZone += zone).c_str(), time);
+}
+
+static bool ReadHourWithZone(std::string_view text, TTemps& time) {
+    if (!ReadHour(text, time)) return false;
+    const size_t zone = text.find_first_of("+-", text.find(':'));
+    return zone == text.npos || TakeZone(text.substr(zone), time);
+}
+
 bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
-    if (!isDate) return ReadHour(text.View(), time);
+    if (!isDate) return ReadHourWithZone(text.View(), time);
     if (ReadSeconds(text.View(), time)) return true;
+    // An hour that was read before may have gone over midnight by its zone.
+    const double carried = std::floor(time.Segs1970() / kSecondsPerDay);
     const std::string date = WithMarks(text.View(), '-', 6, 8);
     if (!(date != text.View() ? time.Lee_Fecha_aaaa_mm_dd(date.c_str()) : time.Lee_Fecha_X(text)))
         return false;
+    if (std::abs(carried) == 1) time = TTemps(time.Segs1970() + carried * kSecondsPerDay);
     const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
     TTemps withHour = time;
     const size_t zone = text.View().find_first_of("+-", end);
@@ -167,8 +184,5 @@ bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     if (end != std::string_view::npos && ReadHour(text.View().substr(end + 1), withHour) &&
         (withHour.Hora || withHour.Minuto || withHour.Segundo > 0))
         time = withHour;
-    if (zone == std::string_view::npos) return true;
-    std::string withZone(Set_Temps_GPX(time).View());
-    withZone.back() = ' ';  // "Z"
-    return Lee_Temps_GPX((withZone += text.View().substr(zone)).c_str(), time);
+    return zone == std::string_view::npos || TakeZone(text.View().substr(zone), time);
 }

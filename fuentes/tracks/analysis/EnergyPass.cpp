@@ -117,6 +117,12 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     slope_min_ = std::min(slope_min_, slope), slope_max_ = std::max(slope_max_, slope);
 }
 
+// Until the next place nobody knows whether he stands there.
+static bool MayBeRepeated(const PointBlock& points, int i) {
+    const TPuntVol &last = points.Last(), &point = points[i];
+    return last.Coord == point.Coord && std::abs(last.Temps - point.Temps) <= kLongestRepeat;
+}
+
 void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
     const bool slides = DistancesRise(track);
     const int last = track.NumeroPuntos() - 1;
@@ -124,7 +130,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         const int i = next_;
         if (slides) SlideWindow(track, i);
         if (settled_only && slides && std::max(ahead_, i + std::max(kPowerReach, kLeapReach)) >= last) return;
-        if (settled_only && !slides) return;
+        if (settled_only && (!slides || MayBeRepeated(track.puntos, i))) return;
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
         if (!inputs_.placed || track.puntos.IsFix(track.puntos[i]))

@@ -124,10 +124,46 @@ float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
     return std::min(*middle, speed);
 }
 
+bool IsBesideSamePlace(const PointBlock& points, int i) {
+    const TPuntVol* const point = points.begin() + i;
+    return (i > 0 && point[-1].Coord == point->Coord) ||
+           (i < points.Numero() - 1 && point[1].Coord == point->Coord);
+}
+
+// Some recorders write rows more often than their receiver finds a place. These repeat the last one, and then
+// leap: their speed is that from place to place. Nobody who stood is so far off in the last of the steps, and
+// where speeds are on record these tell.
+std::optional<float> SpeedBetweenPlaces(const PointBlock& points, int i) {
+    constexpr int kFewestRows = 3, kMostRows = 100;
+    constexpr double kMuchFaster = 1.5;
+    const auto repeats = [&](int k) {
+        return points[k].Coord == points[i].Coord &&
+               std::abs(points[k].Temps - points[i].Temps) <= kLongestRepeat;
+    };
+    int first = i, last = i, rows = 1;
+    for (int k; rows < kMostRows && (k = points.FixAfter(last)) > last && repeats(k); last = k) rows++;
+    const int next = points.FixAfter(last);
+    if (next == last || points[next].Coord == points[i].Coord) return {};
+    for (int k; rows < kMostRows && (k = points.FixBefore(first)) < first && repeats(k); first = k) rows++;
+    if (rows == kMostRows || rows < kFewestRows || points[first].VelSuelo > 0 || points[next].VelSuelo > 0)
+        return {};
+    const double seconds = points[next].Temps - points[first].Temps,
+                 step = points[next].Temps - points[last].Temps,
+                 metres = points[next].DistAcum - points[first].DistAcum;
+    if (seconds < kSameMoment || seconds >= kLongestRepeat || metres <= kHighestGain * step * step) return {};
+    // After a wild place it is another matter.
+    const TPuntVol &before = points[points.FixBefore(first, rows)], &start = points[first];
+    const double came = start.DistAcum - before.DistAcum;
+    if (came <= 0 || metres * (start.Temps - before.Temps) > kMuchFaster * came * seconds) return {};
+    return PlausibleSpeed(metres, seconds);
+}
+
 }  // namespace
 
 float TVolGPS::Velocidad_Punto(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
+    if (puntos[i].VelSuelo <= 0 && IsBesideSamePlace(puntos, i) && puntos.IsFix(puntos[i]))
+        if (const auto speed = SpeedBetweenPlaces(puntos, i)) return *speed;
     const float speed = puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
     if (speed <= kHighestGain || !(StandsOut(puntos, i, speed) || IsBesideStart(puntos, i))) return speed;
     return SpeedWithoutLeap(puntos, i, speed);

@@ -113,8 +113,8 @@ float TVolGPS::Min_Vario() const { return StoredOrComputedVario(vario_min_fijo, 
 
 bool TVolGPS::Vuelo_con_Alturas() {
     if (!con_altura_gps && !con_altura_baro && puntos.Numero()) {
-        con_altura_gps = puntos.Last().AlturaGPS > 0;
-        con_altura_baro = puntos.Last().AlturaBaro > 0;
+        con_altura_gps = IsMeasuredAltitude(puntos.Last().AlturaGPS);
+        con_altura_baro = IsMeasuredAltitude(puntos.Last().AlturaBaro);
     }
     return con_altura_gps || con_altura_baro;
 }

@@ -147,9 +147,9 @@ void StepPass::AddPoint(StepSums& sums, int i) {
     TPuntVol& point = points_[i];
     if (point.VerificaValores()) sums.extent.Add(point.Coord);
     if (points_.IsFix(point)) sums.valid_extent.Add(point.Coord), sums.last_placed = i;
-    sums.gps_altitudes |= point.AlturaGPS > 0;
-    sums.baro_altitudes |= point.AlturaBaro > 0;
-    sums.coordinate_altitudes |= point.Coord.alt > 0;
+    sums.gps_altitudes |= IsMeasuredAltitude(point.AlturaGPS);
+    sums.baro_altitudes |= IsMeasuredAltitude(point.AlturaBaro);
+    sums.coordinate_altitudes |= IsMeasuredAltitude(point.Coord.alt);
     sums.ground |= point.AlturaSuelo >= 1 && !point.Estado.painted_ground;
     sums.headings |= point.Estado.heading != 0;
     sums.undated += point.Temps < kYear1990;

@@ -8,6 +8,9 @@ struct TRectCoord;
 // The seconds for which a reading counts: since the point before, but no pause.
 double SecondsOfReading(const TPuntVol& before, const TPuntVol& point);
 
+// Where nothing was measured there are zeros.
+inline bool IsMeasuredAltitude(float metres) { return metres > -999 && metres != 0; }
+
 // A mean over time, with the highest reading.
 struct SensorSums {
     double sum = 0, time = 0;

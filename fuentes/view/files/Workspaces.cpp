@@ -186,6 +186,7 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
             !entry.colour.strlen() && entry.memberColours.empty() && !entry.filter.strlen())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
+        if (!e) e = document.Mapas().Busca_Mapa(entry.name);  // within a set
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
@@ -383,13 +384,20 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
         {&found.waypoints, Config->GetDirWpts()}, {&found.elevations, Config->GetDirMapas()},
         {&found.routes, Config->GetDirRutas()},   {&found.sets, Config->GetDirRutas()},
         {&found.photos, Config->GetDirFotos()}};
-    VectorS<TStringNomFitx> names;
-    for (const auto& [list, folder] : lists) {
-        Complete(*list, folder);
-        for (const TFitxPerfil& entry : *list)
-            if (IsThere(entry)) names.Anyade(entry.name);
-    }
-    Abre_Archivos(names, nullptr, OPEN_KeepView, ETipoArchivo(-1), "/norecent /passive /noDatosModif");
+    for (const auto& [list, folder] : lists) Complete(*list, folder);
+    const auto open = [&](const auto& isWanted) {
+        VectorS<TStringNomFitx> names;
+        for (const auto& [list, folder] : lists)
+            for (const TFitxPerfil& entry : *list)
+                if (isWanted(*list, entry) && IsThere(entry)) names.Anyade(entry.name);
+        Abre_Archivos(names, nullptr, OPEN_KeepView, ETipoArchivo(-1), "/norecent /passive /noDatosModif");
+    };
+    // Sets bring maps of their own, which are listed for how they look: their pictures can't be opened alone.
+    const auto isSet = [&](const TPerfil::Files& list, const TFitxPerfil&) { return &list == &found.sets; };
+    if (!found.sets.empty()) open(isSet);
+    open([&](const TPerfil::Files& list, const TFitxPerfil& entry) {
+        return !isSet(list, entry) && !(&list == &found.maps && document.Mapas().Busca_Mapa(entry.name));
+    });
     Tool<AbsentFiles>().Note(found);
 
     for (const TFitxPerfil& entry : found.maps)

@@ -493,10 +493,16 @@ bool HasLeftRoute(Mobile& mobile) {
            UtcNow() - mobile.Hora_Fuera_Ruta > Config->TiempoReal.Time_To_Recalc_OnRoad2;
 }
 
+// Who saves it all the same is asked for a name.
+void CountAsSaved(TRuta& route) {
+    route.TeGuarde();
+    route.bits.nuevo = true;
+}
+
 void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     RegistraComun("Activando ruta recalculada");
     view.selectedPart = -1;
-    route.TeGuarde();
+    CountAsSaved(route);
     if (view.Datos().GetAnimationTrack() == &route) {
         view.Datos().animator.tiempo = UtcNow();
         route.SetTemps(view.Datos().animator.tiempo);
@@ -551,9 +557,9 @@ void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
 TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const char* name, bool ofNavigation) {
     TRuta& route = *made.release();
     route.nombre = name;
-    route.bits.visible = route.bits.nuevo = true;
+    route.bits.visible = true;
     view.Datos().Rutas().Anyade(route);
-    route.TeGuarde();
+    CountAsSaved(route);
     if (ofNavigation) view.Tool<GuidanceState>().ownRoutes.emplace_back(&route, route.nombre);
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);

@@ -155,6 +155,8 @@ void TRuta::TeModifique(TeModifiqueParam* p) {
     CloseFaiTriangle();
 }
 
+bool TRuta::Modificado() const { return !(nombre == kNavigationName) && TTrackRutaBase::Modificado(); }
+
 void TRuta::Nom__Elemento(DString& text) {
     TTrackRutaBase::Nom__Elemento(text);
     const bool endsAtStop = Numero() && (*this)[Numero() - 1].Codigo == kStopReached;

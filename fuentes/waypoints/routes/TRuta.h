@@ -139,6 +139,7 @@ public:
     bool LeeStream(TFicheroStreamElementoGPS& s) override;
     bool Clonate(TParamsClonate& p) const override;
     void TeModifique(TeModifiqueParam* p = nullptr) override;
+    bool Modificado() const override;  // never the way that only the program has made and named
     void Set_Default_New_Name() override;
     void Nom__Elemento(DString& text) override;
     bool UnLoad() override;
