@@ -363,6 +363,27 @@ TEST_F(OverTerrain, TheWheelStaysWithTheGroundUnderTheMouseInALevelViewToo) {
     }
 }
 
+TEST_F(OverTerrain, APointThatLiesOnTheGroundStaysThereWhenItIsMoved) {
+    Show<TRelieve>(Model());
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_AltitudesFromGround, &track);
+    constexpr int kDrawn = 20, kMeasured = 30;
+    constexpr float kHigh = 3000;
+    track.puntos[kMeasured].SetAltura(kHigh);
+    Paint();
+    view->Ejecuta_Comanda_Obj(CMD_EditTrack, &track);
+    for (const int point : {kDrawn, kMeasured}) {
+        const TPuntoCoord before = track.puntos[point].Coord;
+        const TPointIG from = Pixel(before);
+        Mouse().LButtonDown(from);
+        Mouse().MouseMove({from.x + 60, from.y}, ViewMouse::Left, false);
+        Mouse().LButtonUp({from.x + 60, from.y});
+        const TPuntoCoord now = track.puntos[point].Coord;
+        EXPECT_GT(now.Lon(), before.Lon());
+        EXPECT_NEAR(track.puntos[point].Altura(), point == kDrawn ? Slope(now) : kHigh, 1);
+    }
+}
+
 TEST_F(OverTerrain, ChangesOfAModelAreUndoneAndNothingElse) {
     Terrain holed{.west = 1.95, .north = 41.07, .noData = -32768};
     holed.height = [](int column, int row) { return row == 30 && column > 8 ? -32768 : 650 + column; };
