@@ -370,6 +370,15 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 }
 
+TEST_F(Editing, ATrackGrowsAtItsEndWhateverPointIsSelected) {
+    const auto before = Points();
+    RunAt(20, CMD_EditTrack);
+    Run(CMD_AppendPoints);
+    Click({100, 100});
+    ASSERT_EQ(track->NumeroPuntos(), int(before.size()) + 1);
+    EXPECT_NEAR(Pixel(track->puntos.Last().Coord).x, 100, 1);
+}
+
 TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
     RunAt(20, CMD_BeginSectionHere);
     const auto before = Points();
