@@ -348,18 +348,22 @@ TEST_F(OverTerrain, TheWheelStaysWithTheGroundUnderTheMouseInALevelViewToo) {
     Terrain ridges{.west = 1.95, .north = 41.07};
     ridges.height = [](int, int row) { return row % 20 < 10 ? 300 : 1000; };
     Show<TRelieve>(ridges.ByGdal(docs / "ridges"));
-    view->Ejecuta_Comanda(CMD_View3D, false, "2");
-    Settle();
-    view->idc.IncreAngloVista3Dx(2);
     TPuntoCoord low = Place(2, 41), ground;
     low.alt = 300;  // behind a ridge, which lifts the eye
-    view->idc.Posiciona_Centro_y_Escala(low, 0.1f);
-    view->Tool<HeightServer>().CalculaZonaVistas3D();
     const TPointIG mouse(kWidth - 50, kHeight / 2 + 20);
-    ASSERT_TRUE(view->GetCoordsPantallaSuperf(mouse, ground));
-    for (const int turn : {-120, -120, -120, 120, 120, -120}) {
-        view->ZoomWheel(turn, mouse, -1);
-        EXPECT_LE(DistanciaTx(Pixel(ground), mouse), 2);
+    for (const char* mode : {"1", "2"}) {
+        view->Ejecuta_Comanda(CMD_View3D, false, mode);
+        Settle();
+        view->idc.IncreAngloVista3Dx(2);
+        view->idc.Posiciona_Centro_y_Escala(low, 0.1f);
+        view->Tool<HeightServer>().CalculaZonaVistas3D();
+        ASSERT_TRUE(view->GetCoordsPantallaSuperf(mouse, ground));
+        for (const int turn : {-120, -120, -120, 120, 120, -120}) {
+            const double scale = view->idc.Escala();
+            view->ZoomWheel(turn, mouse, -1);
+            EXPECT_LE(DistanciaTx(Pixel(ground), mouse), 2) << mode;
+            EXPECT_EQ(view->idc.Escala() > scale, turn < 0) << mode;
+        }
     }
 }
 
