@@ -130,6 +130,17 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "loose.jpg");
 }
 
+TEST_F(Photos, SeveralGetOnePlace) {
+    TElementoGPSMultipleProps selected;
+    TPuntoCoord hut = Place(3, 42);
+    TValCampo value;
+    value.objeto = &hut;
+    for (const char* name : {"trip/a.jpg", "trip/b.jpg"}) Photo(name);
+    for (const auto& photo : Folder().Photos()) selected.elems.Anyade(photo.get());
+    EXPECT_TRUE(selected.Modifica_Campo_Global2(CAMPO_PhotoPosition, value, error));
+    for (const auto& photo : Folder().Photos()) EXPECT_TRUE(photo->position == hut && photo->Modificado());
+}
+
 TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
     const Path between = Photo("trip/a.jpg", TakenAfter(300 + 15));
