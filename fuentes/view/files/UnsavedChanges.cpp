@@ -9,6 +9,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
@@ -156,8 +157,7 @@ bool WriteMembers(TElementoGPS& set, Note& note, DString& error) {
             note.members.emplace_back(member.Tipo(), bool(member.bits.visible), member.nombre);
         if (kept.kind == OBJ_Map) continue;
         kept.copy = DString(note.copy) << "." << int(note.members.size()) << ".gpx";
-        const auto* const track = dynamic_cast<const TVolGPS*>(&member);
-        if (bool whole; track && LostInTrackFile(*track, kept.copy).strlen()) {  // as of a swim
+        if (bool whole; LostInFile(member, kept.copy).strlen()) {  // as of a swim, or a way along the roads
             if (!WriteCopy(member, kept.copy, whole, error)) return false;
             continue;
         }
