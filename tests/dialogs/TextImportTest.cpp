@@ -28,8 +28,9 @@ TEST_F(TextImport, LinesAreSplitIntoValues) {
 
 TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
     const std::pair<const char*, std::optional<double>> cases[] = {
-        {"41,5", 41.5}, {"4.59e6", 4590000}, {"2,25W", -2.25}, {"41°30'N", 41.5}, {"-3°30'", -3.5},
-        {"", {}},       {"X_WGS84", {}},     {"East", {}},     {"nan", {}}};
+        {"41,5", 41.5},   {"4.59e6", 4590000},     {"2,25W", -2.25},       {"41°30'N", 41.5},
+        {"-3°30'", -3.5}, {"N 41° 30,600", 41.51}, {"W 003 30 36", -3.51}, {"41 30.6", 41.51},
+        {"", {}},         {"X_WGS84", {}},         {"East", {}},           {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
 }
 
