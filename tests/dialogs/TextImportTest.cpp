@@ -129,6 +129,30 @@ TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {
     }
 }
 
+TEST_F(TextImport, ACellInQuotesMayHoldLineEndsButAnOpenQuoteHoldsNone) {
+    struct Case {
+        const char* text;
+        std::vector<std::string> rows;
+    };
+    const Case cases[] = {
+        {"a,\"6\"\" of\r\n\r\nsnow\",1\r\nb", {"a,\"6\"\" of\n\nsnow\",1", "b"}},
+        {"a,\"b\nc\nd", {"a,\"b", "c", "d"}},
+        {"41°30'15\"N\n2", {"41°30'15\"N", "2"}},
+    };
+    const TestFolder files;
+    for (const Case& test : cases) {
+        TextTable table;
+        DString error;
+        ASSERT_TRUE(table.Open(files.Set("t.txt", test.text), error));
+        std::vector<std::string> rows;
+        for (std::string_view row; table.Next(row);) {
+            rows.emplace_back(row);
+            EXPECT_FALSE(table.afterEmptyLine) << test.text;
+        }
+        EXPECT_EQ(rows, test.rows);
+    }
+}
+
 TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
     const TestFolder files;
     TSchemaImportDataGPS schema, read;

@@ -54,7 +54,7 @@ const Meaning kMeanings[] = {
 // Without what only tells the unit or the source, such as "(m)" or "position". Other units, such as feet,
 // stay, so that no figure is taken for metres that isn't.
 std::string Essence(std::string_view heading) {
-    constexpr std::string_view kBetweenWords = " _-.:()[]/&";
+    constexpr std::string_view kBetweenWords = " _-.:()[]/&\n";
     constexpr std::string_view kIdle[] = {"m",        "metres", "meters", "deg",     "degrees", "°",
                                           "wgs84",    "utc",    "gmt",    "gps",     "bpm",     "rpm",
                                           "position", "wgs",    "84",     "enhanced"};

@@ -25,6 +25,7 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
     TValCampo value;
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
+    if (field != CAMPO_WaypointDescription) value.texto.Sustituye('\n', ' ');
     value.valor = value.texto.atof(true);
     if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime) {
         TTemps time(waypoint.Temps.segs);
