@@ -156,6 +156,29 @@ TEST_F(TextImport, ACellInQuotesMayHoldLineEndsButAnOpenQuoteHoldsNone) {
     }
 }
 
+// The month comes first in all, as one date can't be read the other way.
+TEST_F(TextImport, OneDateTellsTheOrderOfAll) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ",";
+    for (const TEnumCampo field : {CAMPO_WaypointDate, CAMPO_CoordY, CAMPO_CoordX})
+        schema.fields.Anyade(field);
+    const std::pair<const char*, std::array<const char*, 2>> cases[] = {
+        {"4/12/2023 11:55 PM,1,2\n4/13/2023 12:05 AM,1,2\n",
+         {"2023-04-12T23:55:00Z", "2023-04-13T00:05:00Z"}},
+        {"Date,y,x\n05/04/2023,1,2\n13/04/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-13T00:00:00Z"}},
+        {"05/04/2023,1,2\n06/04/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-06T00:00:00Z"}},
+        {"05.04.2023,1,2\n04/13/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-13T00:00:00Z"}},
+    };
+    for (const auto& [text, dates] : cases) {
+        DString note;
+        const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(files.Set("t.csv", text), schema, note));
+        ASSERT_TRUE(waypoints && waypoints->Numero() == 2) << text;
+        for (int i = 0; i < 2; i++)
+            EXPECT_STREQ(Set_Temps_GPX(TTemps((*waypoints)[i].Temps)), dates[i]) << text;
+    }
+}
+
 TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
     const TestFolder files;
     TSchemaImportDataGPS schema, read;

@@ -203,7 +203,23 @@ static bool ReadHourWithZone(std::string_view text, TTemps& time) {
     return zone == text.npos || TakeZone(text.substr(zone), time);
 }
 
-bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
+std::optional<bool> TextTable::MonthComesFirst(std::string_view date) {
+    const auto number = [&date] {
+        unsigned value = 0;
+        const auto read = std::from_chars(date.data(), date.data() + date.size(), value);
+        date.remove_prefix(size_t(read.ptr - date.data()));
+        return value;
+    };
+    constexpr unsigned kMonths = 12;
+    const unsigned first = number();
+    if (!first) return {};  // a heading
+    if (first > kMonths || (!date.starts_with('/') && !date.starts_with('-'))) return false;
+    date.remove_prefix(1);
+    const unsigned second = number();
+    return second > kMonths ? std::optional(true) : second ? std::nullopt : std::optional(false);
+}
+
+bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
     if (!isDate) return ReadHourWithZone(text.View(), time);
     if (ReadSeconds(text.View(), time)) return true;
@@ -212,6 +228,7 @@ bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     const std::string date = WithMarks(text.View(), '-', 6, 8);
     if (!(date != text.View() ? time.Lee_Fecha_aaaa_mm_dd(date.c_str()) : time.Lee_Fecha_X(text)))
         return false;
+    if (monthFirst && !MonthComesFirst(text.View())) std::swap(time.Dia, time.Mes);
     if (std::abs(carried) == 1) time = TTemps(time.Segs1970() + carried * kSecondsPerDay);
     const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
     TTemps withHour = time;

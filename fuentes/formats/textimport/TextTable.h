@@ -27,7 +27,9 @@ public:
     // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
     static std::optional<double> Coordinate(std::string_view value);
     // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
-    static bool ReadTime(const DString& text, bool isDate, TTemps& time);
+    // `monthFirst` is for dates that can be read both ways.
+    static bool ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst = false);
+    static std::optional<bool> MonthComesFirst(std::string_view date);  // none if it doesn't tell
 
 private:
     bool Refill();
