@@ -1,6 +1,7 @@
 // What the converter of OpenStreetMap extracts makes of closed streets, paths and addresses.
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "navigation/LiveModes.h"
 
 namespace {
@@ -37,6 +38,7 @@ protected:
         Write("town.osm", "<osm version='0.6'>" + nodes_ + ways_ + "</osm>");
         return Shell(CONVERTER " town.osm . --formats " + formats);
     }
+    void Road(double north) { Way({Node({0, north}), Node({300, north})}, "highway=primary"); }
     void MakeMap(const std::string& format, const std::string& extension) {
         ASSERT_EQ(Job(format + "/map." + extension), "");
         OpenNewest(format);
@@ -104,6 +106,50 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereThe
             EXPECT_NEAR(Metres(from, to), kStraight, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;
             north += kBlock;
+        }
+    }
+}
+
+TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
+    constexpr int kTransport = 4608, kShopping = 5632, kHealth = 5888, kSights = 5120, kLodging = 5336;
+    const struct {
+        std::string name, tags;
+        int category;
+    } places[] = {
+        {"Central", "railway=station", kTransport}, {"Metro", "railway=station station=subway", kTransport},
+        {"Markt", "highway=bus_stop", kTransport},  {"Hafen", "amenity=ferry_terminal", kTransport},
+        {"Mercado", "shop=supermarket", kShopping}, {"Ana", "amenity=pharmacy", kHealth},
+        {"Soares", "tourism=museum", kSights},      {"Grand", "tourism=hostel", kLodging}};
+    Road(0);
+    for (const auto& [name, tags, category] : places) Node({100, 20}, tags + " name=" + name);
+    ASSERT_THAT(Convert("shp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
+    for (const auto& [format, extension] : kFormats) {
+        if (format == std::string("mp")) continue;
+        MakeMap(format, extension);
+        for (const auto& [name, tags, category] : places) {
+            VectorP<TGeoCode> found;
+            VectorP<TElementoGPS> unused;
+            map->vectorMap->GetProximityPOIS(At({100, 0}), category, "", found, unused, nullptr);
+            int named = 0;
+            for (const TGeoCode& place : found) named += place.poi_name == name.c_str();
+            EXPECT_EQ(named, 1) << format << ": " << name;
+        }
+    }
+}
+
+TEST_F(ConvertedTown, WhereFramesOverlapTheMapWithTheNearestRoadsIsTheBest) {
+    for (const double north : {0, 100, 400}) Road(north);
+    ASSERT_THAT(Convert("navteq --halves"), testing::StartsWith("Wrote the sources"));
+    ASSERT_EQ(Job("navteq/halves.nq_creatorB"), "");
+    TIndiceMapas index(nullptr);
+    for (const TStringNomFitx& file : MadeMaps("navteq")) index.Anyade_Chart_Lista_Marcos(file, false);
+    ASSERT_EQ(index.MapCount(), 2);
+    for (const auto& [north, name] : {std::pair(50, "south"), {350, "north"}}) {
+        const TPuntoCoord place = At({150, double(north)});
+        for (const int best : {index.Busca_Mejor_Mapa_En(place, true, 0, BEST_Finest, 0),
+                               index.Busca_Mejor_Mapa_En(place, place, true)}) {
+            ASSERT_GE(best, 0);
+            EXPECT_THAT(index.Map(best).nombre.nom_fitx_ext().c_str(), testing::StartsWith(name));
         }
     }
 }

@@ -145,6 +145,17 @@ TEST_F(Host, AnImageWritesNoVectorMap) {
     ExpectExtent(map, {2, 41, 3, 42}, 0.01);
 }
 
+TEST_F(Host, AMapInDegreesMayGoOnBeyond180) {
+    for (const auto& [edges, extent] :
+         {std::pair<const char*, std::array<double, 4>>("0 90 360 -90", {0, -90, 360, 90}),
+          {"190 20 210 0", {190, 0, 210, 20}}}) {
+        MakeGeoTiff("a.tif", edges);
+        TMapa map;
+        ASSERT_TRUE(map.Lee(In("a.tif"), error, nullptr));
+        ExpectExtent(map, extent);
+    }
+}
+
 TEST_F(Host, AnUnknownProjectionIsToldOnce) {
     Run("gdal_create -outsize 8 8 -burn 1 -a_srs '+proj=cea +datum=WGS84' -a_ullr 0 80 80 0 a.tif");
     EXPECT_FALSE(TMapa().Lee(In("a.tif"), error, nullptr));
@@ -161,6 +172,7 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     EXPECT_FALSE(map.Modificado());
     TMapaVectorial& vectors = *map.GetMapaVectorialEd();
     ASSERT_EQ(vectors.Numero(), 1);
+    EXPECT_STREQ(vectors.features[0].nombre, "field");
     EXPECT_TRUE(vectors.features[0].Punto_Interior(At(2.7, 41.7)));
     EXPECT_FALSE(vectors.features[0].Punto_Interior(At(2.35, 41.25)));
 
@@ -174,6 +186,7 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     ASSERT_TRUE(
         vectors.features[0].Modifica_Campo_Global2(vectors.features.dbf->fields[0].campo, name, error));
     EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::ContainsRegex("= nothing.*= meadow"));
+    EXPECT_STREQ(vectors.features[0].nombre, "meadow");
     EXPECT_FALSE(map.bits.nuevo);
 
     TUndoEditLineas undo;

@@ -12,6 +12,7 @@
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
+#include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
 #include "support/TestServer.h"
@@ -275,6 +276,27 @@ TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
     Launch();
     EXPECT_THAT(messages, testing::IsEmpty());
     for (const std::string& name : names) EXPECT_TRUE(view->Busca_Elemento_GPS_nom((docs / name).c_str()));
+}
+
+TEST_F(ViewFiles, WhatGpxCanNotHoldOutlastsALogOutWithinASet) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(docs / "tours.gpx") << "<gpx version='1.1'>" << tour << tour << "</gpx>";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "tours.gpx").c_str());
+    for (TPuntVol& point : dynamic_cast<TVolGPS&>(*set.ElemN(0)).puntos) point.Coord = TPuntoCoord();
+    auto* const route = new TRuta;
+    for (const double latitude : {41, 42}) route->Anyade_coord(Place(latitude, 2), "");
+    auto* const way = new TPolilineaCoords;
+    for (const double latitude : {41.0, 41.5, 42.0}) way->AddVertex(Place(latitude, 2));
+    route->Inserta_Polilinea(way, 0, false);
+    TParamsInsertaHijo atEnd;
+    ASSERT_TRUE(set.Inserta_Hijo(*route, atEnd, error));
+    set.TeModifique();
+    KeepUnsavedChanges(*view);
+    Launch();
+    TElementoGPS* const back = view->Busca_Elemento_GPS_nom((docs / "tours.gpx").c_str());
+    ASSERT_TRUE(back && back->Numero() == 3);
+    EXPECT_EQ(dynamic_cast<TVolGPS&>(*back->ElemN(0)).NumeroPuntos(), 2);
+    EXPECT_TRUE(dynamic_cast<TRuta&>(*back->ElemN(2)).HayPolilinea_Tras_wpt(0));
 }
 
 TEST_F(ViewFiles, WhatAFileGotAfterItWasEmptiedComesBackIntoIt) {

@@ -24,6 +24,8 @@
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/tools/FoundPlace.h"
+#include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 
 namespace {
@@ -1002,6 +1004,35 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
     EXPECT_FALSE((*planned)[0].HasAltitude());  // there is no elevation model
     Run(CMD_Undo);
     EXPECT_EQ(planned->roadPath->DuracionTotal(), byCar);
+}
+
+TEST_F(Driving, AWayFollowsTheWaypointThatIsMovedOrDeleted) {
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    TRuta& route = *CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    const int waypoints = route.Numero();
+    const double metres = route.Distancia_Total();
+    ASSERT_GT(waypoints, 2);
+    view->Elimina_Objeto(route[1], false, false);
+    view->Tool<Removals>().Finish();
+    EXPECT_EQ(route.Numero(), waypoints - 1);
+    EXPECT_NEAR(route.Distancia_Total(), metres, 1);
+    Run(CMD_Undo);
+    EXPECT_EQ(route.Numero(), waypoints);
+
+    MoveWaypoint(*view, route, waypoints - 1, At({1500, 900}));
+    EXPECT_TRUE(route.roadPath);
+    EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({1500, 900})), 20);
+    EXPECT_NEAR(route.Distancia_Total(), metres - 500, 20);
+    Run(CMD_Undo);
+    EXPECT_NEAR(route.Distancia_Total(), metres, 1);
+
+    route.roadPath.reset();  // as from a file
+    MoveWaypoint(*view, route, waypoints - 1, At({1500, 900}));
+    EXPECT_FALSE(route[waypoints - 2].Polilinea);
+    EXPECT_TRUE(route[0].Polilinea);
+    Run(CMD_Undo);
+    EXPECT_TRUE(route[waypoints - 2].Polilinea);
 }
 
 TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {

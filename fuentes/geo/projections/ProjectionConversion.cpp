@@ -108,6 +108,10 @@ bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int dat
     TPuntoGrados g;
     g.alt = static_cast<float>(metres.z);
     if (!def_->Proyeccion_a_Grados(metres, g, datum)) return false;
+    // A position can't hold a full turn, where a world map may end.
+    constexpr double kFullTurn = 360, kNearlyFull = kFullTurn - 2e-7, kRounding = 1e-6;
+    if (const double turn = std::fabs(g.x); turn > kNearlyFull && turn < kFullTurn + kRounding)
+        g.x = std::copysign(kNearlyFull, g.x);
     p = g;
     p.alt = static_cast<float>(p.alt / u.factor_z);
     return p.lat <= kOutOfRange;

@@ -8,6 +8,7 @@
 #include "maps/raster/RequestModes.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
 
 namespace {
 
@@ -38,8 +39,16 @@ std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, i
     }
 }
 
+// Frames of neighbours overlap, and say little of where their roads end.
+bool HasNearerRoads(const TMapa& map, const TMapa& than, const TPuntoCoord& place) {
+    return map.kind & than.kind & MAPKIND_Routable && place.Rellenado() &&
+           TMapaVectorialFast::DistanceToJunction(map.vectorFile, place) <
+               TMapaVectorialFast::DistanceToJunction(than.vectorFile, place);
+}
+
 template <class CostOf>
-int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool skipIgnored, CostOf costOf) {
+int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool skipIgnored,
+         const TPuntoCoord& place, CostOf costOf) {
     int best = -1;
     std::pair<bool, double> least;  // any of the user's own maps beats a web map, and the shipped world
     for (const int position : candidates) {
@@ -47,10 +56,11 @@ int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool ski
         if ((skipIgnored && map.failedToOpen) || (map.remote && !Config->Mapa.AutoLoad_RemoteMaps)) continue;
         const bool lastResort = map.remote || map.backdrop;
         const std::optional<double> cost = costOf(map);
-        if (!cost || (best >= 0 && std::pair(lastResort, *cost) >= least) || !index.MapaCabeRam(position))
-            continue;
+        const std::pair rank(lastResort, cost.value_or(0));
+        if (!cost || (best >= 0 && rank > least) || !index.MapaCabeRam(position)) continue;
+        if (best >= 0 && rank == least && !HasNearerRoads(map, index.Map(best), place)) continue;
         best = position;
-        least = {lastResort, *cost};
+        least = rank;
     }
     return best;
 }
@@ -138,13 +148,13 @@ bool TIndiceMapas::MapaCabeRam(int position) const {
 
 int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode,
                                       unsigned kinds) const {
-    return Best(*this, Candidates(point, mode == BEST_FinestAnywhere), skipIgnored, [&](TMapa& map) {
+    return Best(*this, Candidates(point, mode == BEST_FinestAnywhere), skipIgnored, point, [&](TMapa& map) {
         return kinds && !(unsigned(map.kind) & kinds) ? std::nullopt : Cost(map, point, target, mode);
     });
 }
 
 int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b, bool skipIgnored) const {
-    return Best(*this, Candidates(a, false), skipIgnored, [&](TMapa& map) {
+    return Best(*this, Candidates(a, false), skipIgnored, TRectCoord(a, b).Centro(), [&](TMapa& map) {
         return map.Punto_Interior(b, 0) ? std::optional<double>(-map.Escala_pixM()) : std::nullopt;
     });
 }

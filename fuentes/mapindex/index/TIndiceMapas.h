@@ -79,7 +79,7 @@ public:
     long long Memoria_Total_Lista_Mapas() const;
 
     // ---- By place (IndexSearch.cpp). A position, or -1; a web map only where no other lies ----
-    // `kinds`: MapKind bits, 0: any. Of equal ones the first wins.
+    // `kinds`: MapKind bits, 0: any. Of equal ones wins that with the nearest junction, else the first.
     int Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode,
                             unsigned kinds) const;
     int Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b, bool skipIgnored) const;

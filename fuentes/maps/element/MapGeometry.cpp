@@ -193,15 +193,18 @@ bool TMapa::Incre_Extremos(TRectCoord& rect) {
 
     bool grown = false;
     TPuntoCoord edge[4];
+    const bool anyLongitude =
+        projection.Get_Proyeccion() == PROY_LatLon;  // it may begin at 0° and end at 360°
     const auto add = [&] {
         for (const TPuntoCoord& point : edge) {
             if (!point.Rellenado() && !calibrationMode) continue;
-            rect.Incrementa(point, 0, !calibrationMode);
+            rect.Incrementa(point, 0, !calibrationMode && !anyLongitude);
             grown = true;
         }
     };
     if (Calcula_extremos(edge)) add();
     if (grown && Calcula_extremos_centro(edge)) add();
+    if (grown && !calibrationMode) rect.Asegura_Limites();
     return grown;
 }
 

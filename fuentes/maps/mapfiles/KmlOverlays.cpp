@@ -1,5 +1,7 @@
 #include "maps/mapfiles/KmlOverlays.h"
 
+#include <numbers>
+
 #include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -7,18 +9,41 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "geo/math/Matrices.h"
 #include "maps/element/TMapa.h"
 #include "net/http/HttpTransfer.h"
 
 namespace {
 
 constexpr int kAssumedSide = 1024;  // pixels, until the picture is opened
+constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 
 bool Lee_KML_LatLonBox(const TItemXML& box, TRectCoord& rect) {
     for (const char* side : {"north", "south", "east", "west"})
         if (!*box[side]) return false;
     rect.Importa_LatLon84(ParseReal(box["west"]), ParseReal(box["south"]), ParseReal(box["east"]),
                           ParseReal(box["north"]));
+    return true;
+}
+
+// The sides tell where the picture would lie before it is turned about its middle, in degrees to the left.
+bool Place(TMapa& map, const TRectCoord& rect, double turn) {
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
+    if (!turn) return map.Set_Vacia2(rect, kAssumedSide, kAssumedSide, degrees);
+    const TPuntoCoord southWest = rect.ExtremoSW(), northEast = rect.ExtremoNE();
+    const vector2D middle((southWest.Lon() + northEast.Lon()) / 2, (southWest.Lat() + northEast.Lat()) / 2);
+    const double narrowing = std::cos(middle.y * kRadiansPerDegree);  // of a degree of longitude
+    const auto corner = [&](const TPuntoCoord& lon, const TPuntoCoord& lat) {
+        const vector2D out = TMatriz3Giro(turn * kRadiansPerDegree) *
+                             vector2D((lon.Lon() - middle.x) * narrowing, lat.Lat() - middle.y);
+        return TPuntoCoord(TPuntoGrados(middle.x + out.x / narrowing, middle.y + out.y));
+    };
+    constexpr double kSide = kAssumedSide;
+    if (!map.Set_Vacia3(corner(southWest, southWest), {0, kSide}, corner(northEast, northEast), {kSide, 0},
+                        corner(northEast, southWest), {kSide, kSide}, degrees))
+        return false;
+    map.imageWidth = map.imageHeight = kAssumedSide;
     return true;
 }
 
@@ -34,10 +59,8 @@ std::unique_ptr<TElementoGPS> Lee_KML_GroundOverlay(const TItemXML& overlay, con
     const TItemXML* box = overlay.Busca_Item("LatLonBox");
     TRectCoord rect;
     if (!box || !Lee_KML_LatLonBox(*box, rect)) return nullptr;
-    TProyeccion degrees;
-    degrees.Set_Proyeccion(PROY_LatLon);
     auto map = std::make_unique<TMapa>();
-    if (!map->Set_Vacia2(rect, kAssumedSide, kAssumedSide, degrees)) return nullptr;
+    if (!Place(*map, rect, ParseReal((*box)["rotation"]))) return nullptr;
     map->placeholder = false;
     map->nombre = map->imageFile = picture;
     return map;

@@ -350,7 +350,8 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
         labels_.push_back({&feature, centre, iconWidth, look.line, mode != PAINT_Normal});
     if (const int reach = iconWidth / 2)
         streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
-    if (!named && !look.icon) {
+    // Without a row of a table a named point is but a text.
+    if ((!named || feature.datos_dbf) && !look.icon) {
         dc_.SetPen(TColoresIG::Black);
         dc_.SetBrush(TColoresIG::Black);
         dc_.Cruz(centre, 5);

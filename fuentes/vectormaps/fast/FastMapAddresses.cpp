@@ -313,15 +313,15 @@ void TMapaVectorialFast::SetIconPOIsGeocodes(TGeoCode& place) {
     place.category = layer->Nom__Elemento();
 }
 
-// A category whose id ends in a zero byte stands for its whole group.
+// A category stands for the layers below it, and one whose id ends in a zero byte for that group of ids.
 std::vector<bool> TMapaVectorialFast::LayersOfCategory(int category) const {
     constexpr int kGroupMask = 0xFF00;
     const bool isGroup = version_ >= mpvf::WithDescription && category == (category & kGroupMask);
     std::vector<bool> wanted(Feature::kMostLayers);
     layers_->ForEachLayer([&](const TCapaPolilineas& layer) {
         if (layer.idcapa >= 0 && layer.idcapa < Feature::kMostLayers)
-            wanted[layer.idcapa] = (isGroup ? layer.idcapa & kGroupMask : layer.idcapa) == category ||
-                                   (category == kAnyPoi && layer.EsCapaIdoParents(kAnyPoi));
+            wanted[layer.idcapa] =
+                (isGroup && (layer.idcapa & kGroupMask) == category) || layer.EsCapaIdoParents(category);
     });
     return wanted;
 }

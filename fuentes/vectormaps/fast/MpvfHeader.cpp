@@ -70,17 +70,20 @@ TStringNomFitx UnpackIcons(const DString& name, const std::string& bytes) {
 bool TMapaVectorialFast::Lee_Cabecera(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                       TPolilineaCoords& border, bool forIndex) {
     if (!levels_.empty()) return true;
-    if (file_.Abierto()) file_.CierraEx();
-    if (!file_.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
-    nombre = name;
-    file_ >> version_;
-    if (!CheckVersion(version_, error) || !ReadPlace(error) || !ReadIdentity(error, border) ||
-        !ReadSections(error, monitor, forIndex))
-        return false;
+    if (!OpenFile(name, error, border) || !ReadSections(error, monitor, forIndex)) return false;
     if (forIndex) return file_.CierraEx(), true;
     if (!ReadLevels()) return Damaged(error);
     OpenRoofPictures();
     return true;
+}
+
+// Leaves the file at the layers.
+bool TMapaVectorialFast::OpenFile(const TStringNomFitx& name, DString& error, TPolilineaCoords& border) {
+    if (file_.Abierto()) file_.CierraEx();
+    if (!file_.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
+    nombre = name;
+    file_ >> version_;
+    return CheckVersion(version_, error) && ReadPlace(error) && ReadIdentity(error, border);
 }
 
 void TMapaVectorialFast::OpenRoofPictures() {
@@ -208,23 +211,27 @@ bool TMapaVectorialFast::ReadIcons(bool forIndex) {
     return true;
 }
 
+// Leaves the file at the road networks.
+bool TMapaVectorialFast::ReadLayers(DString& error, TMonitorProc* monitor, bool forIndex) {
+    if (!ReadIcons(forIndex)) return Damaged(error);
+    const bool shareable = version_ >= mpvf::WithDescription && internationalId >= 1;
+    bool read = true;
+    file_.Codepage = codepage_;
+    if (forIndex)
+        layers_->SkipAllL(file_);
+    else
+        read = shareable ? GestorCapas.Lee(file_, nombre, &layers_, error, nullptr, monitor)
+                         : layers_->LeeL(file_, error, nullptr, monitor, false);
+    file_.Codepage = 0;
+    layers_->fija = true;
+    return read;
+}
+
 bool TMapaVectorialFast::ReadSections(DString& error, TMonitorProc* monitor, bool forIndex) {
     RecordReader in(file_);
-    if (version_ >= mpvf::WithLayers) {
-        if (!ReadIcons(forIndex)) return Damaged(error);
-        const bool shareable = version_ >= mpvf::WithDescription && internationalId >= 1;
-        bool read = true;
-        file_.Codepage = codepage_;
-        if (forIndex)
-            layers_->SkipAllL(file_);
-        else
-            read = shareable ? GestorCapas.Lee(file_, nombre, &layers_, error, nullptr, monitor)
-                             : layers_->LeeL(file_, error, nullptr, monitor, false);
-        file_.Codepage = 0;
-        layers_->fija = true;
-        if (!read) return false;
-        if (in.Read<uint8_t>() && !ReadNetworks(error, monitor, forIndex)) return false;
-    }
+    if (version_ >= mpvf::WithLayers && (!ReadLayers(error, monitor, forIndex) ||
+                                         (in.Read<uint8_t>() && !ReadNetworks(error, monitor, forIndex))))
+        return false;
     if (version_ >= mpvf::WithCodingMode) codingMode_ = in.Read<int>();
     if (version_ >= mpvf::WithCipherFields) {
         const int cipher = in.Read<int>();

@@ -100,6 +100,8 @@ public:
     TRedesMapa* GetRedesMapa() override { return networks_.get(); }
     bool HayInfoRed() const override;
     bool GetNetCategory(const TPuntoCoord& point, int& category) override;
+    // In degrees, from a file that isn't opened as a map; infinite: it has no roads.
+    static double DistanceToJunction(const TStringNomFitx& file, const TPuntoCoord& point);
 
 private:
     struct Country {
@@ -110,10 +112,12 @@ private:
         int feature = -1;
     };
 
+    bool OpenFile(const TStringNomFitx& name, DString& error, TPolilineaCoords& border);
     bool ReadPlace(DString& error);
     bool ReadIdentity(DString& error, TPolilineaCoords& border);
     bool Lee_Lista_Paises();
     bool ReadIcons(bool forIndex);
+    bool ReadLayers(DString& error, TMonitorProc* monitor, bool forIndex);
     bool ReadSections(DString& error, TMonitorProc* monitor, bool forIndex);
     bool ReadAddressIndex(TMonitorProc* monitor, bool forIndex);
     bool ReadNetworks(DString& error, TMonitorProc* monitor, bool forIndex);

@@ -33,6 +33,24 @@ bool TMapaVectorialFast::GetNetCategory(const TPuntoCoord& point, int& category)
     return false;
 }
 
+double TMapaVectorialFast::DistanceToJunction(const TStringNomFitx& file, const TPuntoCoord& point) try {
+    TMapaVectorialFast map(nullptr);
+    TPolilineaCoords border;
+    DString ignored;
+    uint8_t hasNetworks = 0;
+    double distance2 = HUGE_VAL;
+    if (map.OpenFile(file, ignored, border) && map.version_ >= mpvf::WithLayers &&
+        map.ReadLayers(ignored, nullptr, true) && (map.file_ >> hasNetworks, hasNetworks) &&
+        map.ReadNetworks(ignored, nullptr, false)) {
+        int node;
+        TCarretPunt unused;
+        map.networks_->GetRedFastTrack().Localiza_Nodo_o_Carretera(point, distance2, true, node, unused);
+    }
+    return std::sqrt(distance2);
+} catch (const TXErrorRouting&) {
+    return HUGE_VAL;
+}
+
 // ---- For the map's makers
 
 void TMapaVectorialFast::AddRoadHint(const FoundFeature& road, DString& hint) try {

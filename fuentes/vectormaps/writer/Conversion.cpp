@@ -17,7 +17,8 @@ constexpr int kMostRefinements = 12;
 double FinestLayerScale(const TCapasPolilineas& layers) {
     double finest = -1;
     layers.ForEachLayer([&](const TCapaPolilineas& layer) {
-        if (layer.zoom_dist > 0 && (finest < 0 || layer.zoom_dist < finest)) finest = layer.zoom_dist;
+        if (layer.zoom_dist >= TParamsCreateVect::kLeastBaseScale && (finest < 0 || layer.zoom_dist < finest))
+            finest = layer.zoom_dist;
     });
     return finest;
 }

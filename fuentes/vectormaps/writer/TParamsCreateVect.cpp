@@ -10,7 +10,7 @@ namespace {
 
 constexpr double kCellPixels = 250;  // the width of a cell at its level's highest scale
 constexpr int kPointsPerCell = 3000, kLadderStep = 3;
-constexpr double kLeastBaseScale = 5, kUsualBaseScale = 15;
+constexpr double kUsualBaseScale = 15;
 constexpr long long kMostCellsOfSmallMap = 100000;
 constexpr double kAllCoarser = TParamsCreateVectLevel::kAllCoarser;
 
@@ -23,7 +23,8 @@ BaseGrid ChooseBaseGrid(double width, double height, long long pointCount, doubl
     const double aspect = height / width, root = std::sqrt(double(pointCount / kPointsPerCell) / aspect);
     double across = std::floor(root + 1), down = std::floor(aspect * root + 1);
     const double fitting = width / across / kCellPixels;
-    double scale = finestScale >= kLeastBaseScale ? finestScale : std::min(fitting, kUsualBaseScale);
+    double scale =
+        finestScale >= TParamsCreateVect::kLeastBaseScale ? finestScale : std::min(fitting, kUsualBaseScale);
     if (const double wanted = std::floor(width / (kCellPixels * scale)); wanted > across)
         across = wanted, down = std::max(std::floor(aspect * wanted), 1.0);
 

@@ -19,10 +19,12 @@ struct TParamsCreateVectLevel {
 
 class TParamsCreateVect {
 public:
+    static constexpr double kLeastBaseScale = 5;  // a layer's finer limit has no level of its own
+
     // Lines such as "Level0=0,15.3,0,120,80,12" replace the levels. False: there is none.
     bool Lee_Str(const char* text);
     // Those of the file "mpvf_params" beside the source, else levels that suit it. `finestScale`: the
-    // smallest far limit of its layers, or -1.
+    // smallest far limit of its layers from `kLeastBaseScale` on, or -1.
     void CalculaParams(const TStringNomFitx& source, const TRectCoord& rect, long long pointCount,
                        double finestScale, const TCapasPolilineas& definitions);
     TParamsCreateVectLevel& Anyade(double lowestScale, double highestScale, int across, int down,

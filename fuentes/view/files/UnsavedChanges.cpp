@@ -9,6 +9,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
@@ -156,6 +157,10 @@ bool WriteMembers(TElementoGPS& set, Note& note, DString& error) {
             note.members.emplace_back(member.Tipo(), bool(member.bits.visible), member.nombre);
         if (kept.kind == OBJ_Map) continue;
         kept.copy = DString(note.copy) << "." << int(note.members.size()) << ".gpx";
+        if (bool whole; LostInFile(member, kept.copy).strlen()) {  // as of a swim, or a way along the roads
+            if (!WriteCopy(member, kept.copy, whole, error)) return false;
+            continue;
+        }
         VectorP<TElementoGPS> alone(2, 2, false);
         alone.Anyade(around);
         alone.Anyade(member);
@@ -305,7 +310,8 @@ TStringNomFitx FreeName(TVisor_VarnoGPS& view, const Note& note) {
 bool ReadMember(const Note::Member& member, VectorP<TElementoGPS>& members) {
     VectorP<TElementoGPS> read;
     DString error;
-    if (!ReadFile(OBJ_Exchange, member.copy, nullptr, read, error, nullptr)) return false;
+    const TTipoObjetoGPS kind = member.copy.es_extension("gpx") ? OBJ_Exchange : member.kind;
+    if (!ReadFile(kind, member.copy, nullptr, read, error, nullptr)) return false;
     if (!read.Numero()) read.Anyade(CreateElement(member.kind, nullptr));
     for (TElementoGPS& e : read) {
         if (e.Tipo() == member.kind) e.nombre = member.name;

@@ -25,6 +25,7 @@
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -268,7 +269,10 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<
     const CompleteEdit complete(undo, *parent);
     view_.Cancela_Referencias_A(&e, true);
     view_.Tool<BackgroundListing>().Cancel(e);
-    if (e.Tipo() == OBJ_TrackPoint) {  // it lies inside its track, and can't be taken out
+    const auto* const route = e.Tipo() == OBJ_Waypoint ? dynamic_cast<const TRuta*>(parent) : nullptr;
+    const bool joinsWays =
+        route && (route->HayPolilinea_Tras_wpt(index - 1) || route->HayPolilinea_Tras_wpt(index));
+    if (joinsWays || e.Tipo() == OBJ_TrackPoint) {  // can't be taken out of its line as it is
         const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFIES, join);
         const bool removed = parent->Elimina_SubObjeto(index);
         if (remembered && !removed) undo.UndoCancel(*parent);

@@ -96,6 +96,22 @@ std::vector<TBaliza> StopsOf(const TRuta& route) {
     return stops;
 }
 
+// ... and the one that was moved, which the way has to pass from now on.
+std::vector<TBaliza> StopsWith(TRuta& route, int moved, const TPuntoCoord& place) {
+    std::vector<TBaliza> stops;
+    for (int i = 0; i < route.Numero(); i++) {
+        if (i != moved && StopFrom(route, i) != i) continue;
+        TBaliza& stop = stops.emplace_back(route[i]);
+        if (i != moved) continue;
+        stop.Coord = place;
+        if (StopFrom(route, i) == i) continue;
+        ForgetTurn(stop);
+        stop.nombre = "";
+        route.Set_Nombre_porDefecto(stop, "r");
+    }
+    return stops;
+}
+
 // In the colour and width that `way` has.
 bool FindWayBy(TVisor_VarnoGPS& view, const std::vector<TBaliza>& stops, TRuta& way,
                DString* failure = nullptr) {
@@ -204,6 +220,23 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     if (ChangeElement(view, *route, [&] { return TakeWay(*route, found), true; }))
         // "The route has been planned anew for this..."
         view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[22302], true);
+}
+
+void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place) {
+    const RefElemento alive = &route;
+    const Mobile* const mobile = SelectedMobile(view);
+    TRuta found;
+    TakeStyle(found, route);
+    DString failure;
+    const bool planned = route.roadPath && !(mobile && mobile->Ruta_Nav == &route) &&
+                         FindWayBy(view, StopsWith(route, moved, place), found, &failure);
+    if (!alive) return;
+    if (planned) view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
+    ChangeElement(view, route, [&] {
+        long long index = moved;
+        planned ? TakeWay(route, found) : route.Click_Crecer_Ruta(view.idc, index, place, nullptr, true);
+        return true;
+    });
 }
 
 void ReverseRoute(TVisor_VarnoGPS& view, TRuta& route) {

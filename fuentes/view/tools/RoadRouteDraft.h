@@ -2,6 +2,7 @@
 #include "elements/lifetime/RefElemento.h"
 
 class TRuta;
+struct TPuntoCoord;
 class TVisor_VarnoGPS;
 
 // A new road route in the route editor. Once it has its start and its destination, the way along the roads
@@ -20,11 +21,13 @@ private:
     RefElemento planned_;
 };
 
-// Both are one step of undo. The ends and stops keep what the user has made of them, the route its colour and
+// Each is one step of undo. The ends and stops keep what the user has made of them, the route its colour and
 // width.
 //
 // The selected road route is planned anew, unless it is being navigated.
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view);
+// The way goes over the new place: along the roads where it was planned on them, else straight.
+void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place);
 // The way back along a road route, also one from a file, is planned; it is turned round as it is where the
 // way there isn't found again, as it may have been planned for another way of travelling.
 void ReverseRoute(TVisor_VarnoGPS& view, TRuta& route);

@@ -180,7 +180,8 @@ void TRuta::Elimina_Baliza(int i) {
 
 bool TRuta::Elimina_SubObjeto(int i) {
     if (!Existe(i)) return false;
-    Elimina_Baliza(i);
+    const bool onTheWay = HayPolilinea_Tras_wpt(i - 1) && HayPolilinea_Tras_wpt(i);
+    if (!onTheWay || !Elimina_Baliza_Fusionando(i)) Elimina_Baliza(i);
     MarkChanged();
     return true;
 }
