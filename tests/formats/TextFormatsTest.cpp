@@ -76,6 +76,11 @@ TEST_F(TextFormats, IgcOfTodaysRecorders) {
     EXPECT_TRUE(Open(files / "b.igz")->bits.nuevo);
     EXPECT_FALSE(TVolGPS().Lee(files.Set("c.igc", "B2359504510123N00712345EA0000000012\r\n"), error));
     EXPECT_THAT(Error(), StartsWith("Record HFDTE"));
+
+    const auto unset = Open("unset.igc",
+                            "AXCS123\r\nHFDTE150723\r\nHFTZNTIMEZONE:0.0\r\n"
+                            "B2359504510123N00712345EA00000-0012\r\n");
+    EXPECT_FALSE(unset->hora_local_fijada);
 }
 
 TEST_F(TextFormats, Plt) {

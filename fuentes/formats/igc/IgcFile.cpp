@@ -340,8 +340,10 @@ private:
         const std::string_view code = CodeOf(line.View()), value = AfterColon(line.View());
         if (code == "DTE") return points_.ReadDate(line.View());
         if (code == "DTM") return;
-        if (code == kOwnZone || code == kRecordersZone) {
-            track_.hora_local = -ParseReal(value) * kSecondsPerHour;
+        // A recorder says 0 until somebody sets its zone.
+        if (const double hours = ParseReal(value);
+            code == kOwnZone || (code == kRecordersZone && hours != 0)) {
+            track_.hora_local = -hours * kSecondsPerHour;
             track_.hora_local_fijada = true;
             if (code == kOwnZone) return;
         }
