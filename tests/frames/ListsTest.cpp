@@ -381,7 +381,7 @@ TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
 struct CountryMap : TMapaVectorial {
     CountryMap(TMapa* map, const char* country) : TMapaVectorial(map) {
         countries.Anyade(country);
-        localCountries.Anyade(country);
+        localCountries.Anyade(DString("la ") << country);
     }
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
                          const TPuntoCoord&) override {
@@ -404,12 +404,22 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
         ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
     }
     FileSearch::Question question;
-    question.name = "Sant Martí";
     question.kinds = FIND_Addresses;
-    std::string found;
-    for (const FoundItem& item : FileSearch().Run(*document, question))
-        found += item.GetNom().c_str() + std::string("; ");
-    EXPECT_EQ(found, "France  Sant Martí; Andorra  Sant Martí; ");
+    for (const auto& [typed, answer] :
+         {std::pair("Sant Martí", "France  Sant Martí; Andorra  Sant Martí; ")}) {
+        question.name = typed;
+        std::string found;
+        for (const FoundItem& item : FileSearch().Run(*document, question))
+            found += item.GetNom().c_str() + std::string("; ");
+        EXPECT_EQ(found, answer);
+    }
+
+    Config->Mapa.DefaultCountry = "la Andorra";  // as it was chosen from the list
+    VectorS<DString> countries;
+    int chosen;
+    ASSERT_TRUE(document->GetCountryList(countries, chosen));
+    EXPECT_STREQ(countries[chosen], "la Andorra");
+    EXPECT_STREQ(Config->Mapa.DefaultCountry.d_str(), "Andorra");
 }
 
 TEST_F(Lists, MapsAreListedAsTheyLieOnEachOther) {
