@@ -377,7 +377,7 @@ TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
     EXPECT_EQ(found, "closed.trk; open.trk; ");
 }
 
-// Knows every town of its country.
+// Knows every town of its country, but houses in Andorra only.
 struct CountryMap : TMapaVectorial {
     CountryMap(TMapa* map, const char* country) : TMapaVectorial(map) {
         countries.Anyade(country);
@@ -388,6 +388,7 @@ struct CountryMap : TMapaVectorial {
         if (asked.country.strlen() && !(asked.country == countries[0])) return 0;
         auto* town = new TGeoCode(asked);
         town->country = countries[0];
+        if (!(town->country == "Andorra")) town->streetnum = -1;
         return results.Anyade(town), 1;
     }
 };
@@ -406,7 +407,8 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
     FileSearch::Question question;
     question.kinds = FIND_Addresses;
     for (const auto& [typed, answer] :
-         {std::pair("Sant Martí", "France  Sant Martí; Andorra  Sant Martí; ")}) {
+         {std::pair("Sant Martí", "France  Sant Martí; Andorra  Sant Martí; "),
+          {"Vic, Major, 4", "Andorra  Vic  Major  4; France  Vic  Major; "}}) {  // the house comes first
         question.name = typed;
         std::string found;
         for (const FoundItem& item : FileSearch().Run(*document, question))

@@ -266,6 +266,18 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
     return villages;
 }
 
+// Whether one is of the street that was typed. One that has the number as well comes first: of neighbouring
+// maps that both know the street, one may lack the house.
+bool PutMeantFirst(std::vector<TGeoCode>& found, const TGeoCode& typed) {
+    const auto isMeant = [&](const TGeoCode& address) {
+        return SameName(address.street, typed.street) || SameName(address.street_short, typed.street);
+    };
+    std::ranges::stable_partition(found, [&](const TGeoCode& address) {
+        return typed.streetnum > 0 && address.streetnum == typed.streetnum && isMeant(address);
+    });
+    return std::ranges::any_of(found, isMeant);
+}
+
 // The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
 std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                        int how) {
@@ -280,10 +292,7 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     for (const TGeoCode& reading : readings) {
         found = AddressesLike(document, reading, how);
         if (found.empty()) continue;
-        const auto isMeant = [&](const TGeoCode& address) {
-            return SameName(address.street, reading.street) || SameName(address.street_short, reading.street);
-        };
-        if (std::ranges::any_of(found, isMeant)) return found;
+        if (PutMeantFirst(found, reading)) return found;
         break;  // only names that hold what was typed
     }
     std::vector<TGeoCode> villages;
