@@ -489,7 +489,7 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
                                         {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
                                         {"Pump Room, Ely", ""},
                                         {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
-                                        {"Roman Baths\r\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
+                                        {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
                                         {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
                                         {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
                                         {"Roman Baths, Bath", ""}}) {

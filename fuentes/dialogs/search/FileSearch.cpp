@@ -367,6 +367,8 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         if (places.empty() && !isAddress) continue;
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
+        if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
+            return FindPlaceWithAddress(document, {question.point, -1, where});
         if (places.empty()) return around;
         std::erase_if(places, [&](const TGeoCode& place) {
             return std::ranges::none_of(around, [&](const TGeoCode& there) {
