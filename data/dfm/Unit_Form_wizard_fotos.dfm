@@ -26,7 +26,7 @@ object Form_wizard_fotos: TForm_wizard_fotos
         object PanelClock: TFieldsPanel
           object Label6: TLabel { Caption = '{F3}' }
           object MaskEdit1: TMaskEdit { Width = 110 }
-          object Label4: TLabel { Caption = '{F0}' }
+          object Label4: TLabel { }
           object Edit1: TEdit { Width = 110; ReadOnly = True }
           object Label5: TLabel { Caption = '{F2}' }
           object Edit3: TEdit { Width = 110; ReadOnly = True }

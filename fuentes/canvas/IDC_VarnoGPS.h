@@ -51,6 +51,8 @@ public:
     void Calcula_Dist_Ojo();
     void Calcula_Ojo();
     void Calcula_Escala_de_Dist_Ojo();
+    // In perspective: `ground` stays where it appears, and the eye goes towards it or away.
+    void ZoomAbout(vector3D ground, float factor, const TTipoInvalidate* kind);
     virtual void CalculaWH_Window() {}
     bool Calcula_Matrices();  // false: the window has no area; the former ones stay
     bool Calcula_Matrices_new_3D();
@@ -126,6 +128,7 @@ protected:
 private:
     bool HasRelief() const;
     void ComputeHorizon();
+    vector3D FromTargetToEye() const;
 
     bool zoom_out_blocked = false, zoom_in_blocked = false;
     float farthest = 0;  // the scale at which it was put last

@@ -57,6 +57,17 @@ void IDC_VarnoGPS::Modifica_Escala(float factor, const TTipoInvalidate* kind) {
     ActuEscala(scale);
 }
 
+void IDC_VarnoGPS::ZoomAbout(vector3D ground, float factor, const TTipoInvalidate* kind) {
+    if (modo != VIEW_3D) ground.z = 0;
+    const vector3D from = eye;
+    const double before = scale;
+    Modifica_Escala(factor, kind);
+    if (scale <= 0) return;
+    target = ground + (from - ground) * (before / scale) - FromTargetToEye();
+    Calcula_Ojo();
+    Calcula_Matrices();
+}
+
 void IDC_VarnoGPS::Calcula_Dist_Ojo() {
     if (scale < 1e-8) return;
     if (zoom_in_blocked && modo == VIEW_3D) {
@@ -79,11 +90,15 @@ void IDC_VarnoGPS::Calcula_Escala_de_Dist_Ojo() {
 
 bool IDC_VarnoGPS::HasRelief() const { return alt_server && alt_server->FillAltsHayDems(); }
 
+vector3D IDC_VarnoGPS::FromTargetToEye() const {
+    const float back = eye_distance * std::sin(tilt);
+    return {back * std::sin(rotation), -back * std::cos(rotation),
+            eye_distance * std::cos(tilt) / Config->_3D.Z_Proportion};
+}
+
 void IDC_VarnoGPS::Calcula_Ojo() {
     rotation = heading - map_angle;
-    const float back = eye_distance * std::sin(tilt);
-    eye = target + vector3D(back * std::sin(rotation), -back * std::cos(rotation),
-                            eye_distance * std::cos(tilt) / Config->_3D.Z_Proportion);
+    eye = target + FromTargetToEye();
     ground_under_eye = 0;
     if (modo != VIEW_3D) return;
     vector3D below(eye.x, eye.y, 0);

@@ -35,6 +35,8 @@ const char* LikelySeparator(const std::vector<std::string>& lines) {
 wxString CellText(std::string_view value) {
     wxString text = wxString::FromUTF8(value.data(), value.size()).Left(kLongestCell);
     text.Replace("\t", " ");
+    text.Replace("\n", " ");
+    text.Replace("\"\"", "\"");
     return text;
 }
 

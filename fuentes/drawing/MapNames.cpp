@@ -56,9 +56,13 @@ void MapNames::WhenAllIsPainted(IDC& dc, std::function<void()> write) {
 
 bool MapNames::IsHidden(const IDC& dc, const vector2D& at) {
     const MapNames* const names = dc.map_names;
-    return names && !names->maps_.empty() &&
-           std::any_of(names->pictures_.begin() + ptrdiff_t(names->maps_.back().hiddenFrom),
-                       names->pictures_.end(), [&](const Picture& picture) { return picture.Hides(at); });
+    if (!names || names->maps_.empty()) return false;
+    // From outside a name reaches into the view, and no picture was painted there.
+    const TRectIG view = dc.GetClientRect();
+    const vector2D seen(std::clamp<double>(at.x, view.left, std::max(view.left, view.right - 1)),
+                        std::clamp<double>(at.y, view.top, std::max(view.top, view.bottom - 1)));
+    return std::any_of(names->pictures_.begin() + ptrdiff_t(names->maps_.back().hiddenFrom),
+                       names->pictures_.end(), [&](const Picture& picture) { return picture.Hides(seen); });
 }
 
 bool MapNames::MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/ErrorTexts.h"
+#include "base/TMonitorProc.h"
 #include "base/TUnidades.h"
 #include "base/threads/MainThread.h"
 #include "elements/ElementFactory.h"
@@ -10,6 +12,7 @@
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 
@@ -144,6 +147,7 @@ bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo field, TValCam
 bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
                                             const char* options) {
     std::vector<TStringNomFitx> given;
+    std::vector<DString> failures, notes;
     TStringNomFitx old;
     const auto occupied = [&](const TStringNomFitx& t, const TElementoGPS& from) {
         if (std::find(given.begin(), given.end(), t) != given.end()) return true;
@@ -161,13 +165,23 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString&
         for (int n = 2; occupied(itsOwn, e); n++)
             itsOwn.Set_nom_fitx_sinext(DString(first) << " (" << n << ")");
         given.push_back(itsOwn);
+        DString reason;
         std::unique_lock change(ShownData);
         const LinksBeside links(e, itsOwn);
         change.unlock();
-        const bool written = e.GravateComo(itsOwn, error, m, options);
+        const bool written = e.GravateComo(itsOwn, reason, m, options);
         change.lock();
-        if (!written) return false;
+        if (TMonitorProc::HayStop(m)) return false;
+        if (!written && !reason.strlen())
+            TFicheroZKV::ComposeStringError(reason, TFicheroZKV::MF_Write, itsOwn);
+        if (!reason.strlen()) continue;
+        const DString file = e.nombre.nom_fitx_ext();
+        DString text = NoteText(reason);
+        if (text.strstr(file) < 0) text = DString(file) << ": " << text;
+        (written ? notes : failures).push_back(text);
     }
+    if (!failures.empty()) return Fail(error, FirstLines(failures));
+    if (!notes.empty()) AddNote(error, FirstLines(notes));
     return true;
 }
 

@@ -39,7 +39,7 @@ public:
     int Dragable(int type, int index) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
     // Each under its own name in the folder and with the extension of `name`; of two equal names the later
-    // one gets " (2)".
+    // one gets " (2)". One that can't be written doesn't stop the others; the error names it.
     bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
                      const char* options) override;
     bool GravaStream(TFicheroStreamElementoGPS& s) override;

@@ -124,17 +124,14 @@ void Zoom(TVisor_VarnoGPS& view, bool in, const TPointIG* p, bool push, float fa
     camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Zoom);
 }
 
-// In perspective the ground under the mouse is brought back there step by step.
+// In perspective the ground under the mouse stays there.
 void ZoomAboutGround(TVisor_VarnoGPS& view, const TPointIG& mouse, float growth) {
-    constexpr int kMostSteps = 10, kNearEnough = 2;
     constexpr TTipoInvalidate kQuietly{.quietly = true};
     IDC_VarnoGPS& camera = view.idc;
     TPuntoCoord ground;
-    if (!view.GetCoordsPantallaSuperf(mouse, ground)) return;
-    camera.Modifica_Escala(growth, &kQuietly);
-    TPointIG now;
-    for (int i = 0; i < kMostSteps && camera.cvar(ground, now) && DistanciaTx(mouse, now) > kNearEnough; i++)
-        camera.Realizando_Panning3(vector3D((mouse - now).vec2D(), 0), false, &kQuietly);
+    vector3D place;
+    if (!view.GetCoordsPantallaSuperf(mouse, ground) || !camera.Coord_a_Proy(ground, place)) return;
+    camera.ZoomAbout(place, growth, &kQuietly);
     camera.Realizado_Panning(true);
     camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Zoom);
 }

@@ -28,8 +28,9 @@ TEST_F(TextImport, LinesAreSplitIntoValues) {
 
 TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
     const std::pair<const char*, std::optional<double>> cases[] = {
-        {"41,5", 41.5}, {"4.59e6", 4590000}, {"2,25W", -2.25}, {"41°30'N", 41.5}, {"-3°30'", -3.5},
-        {"", {}},       {"X_WGS84", {}},     {"East", {}},     {"nan", {}}};
+        {"41,5", 41.5},   {"4.59e6", 4590000},     {"2,25W", -2.25},       {"41°30'N", 41.5},
+        {"-3°30'", -3.5}, {"N 41° 30,600", 41.51}, {"W 003 30 36", -3.51}, {"41 30.6", 41.51},
+        {"", {}},         {"X_WGS84", {}},         {"East", {}},           {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
 }
 
@@ -93,6 +94,9 @@ TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
         {"timestamp,time,y,x",
          "1717229100,10:05:20,1,2",
          {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX}},
+        {"DATE,TIME,LATITUDE N/S,LONGITUDE E/W",
+         "230405,135800,41.5N,2.2E",
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX}},
         {"Fecha,Hora,Latitud (°),Longitud (°),Altitud (m)",
          "01/05/2026,10:00:00,1,2,3",
          {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude}},
@@ -125,6 +129,53 @@ TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {
         std::vector<std::string> lines;
         for (std::string_view line; table.Next(line);) lines.emplace_back(line);
         EXPECT_THAT(lines, ElementsAre("é", "\tb"));
+    }
+}
+
+TEST_F(TextImport, ACellInQuotesMayHoldLineEndsButAnOpenQuoteHoldsNone) {
+    struct Case {
+        const char* text;
+        std::vector<std::string> rows;
+    };
+    const Case cases[] = {
+        {"a,\"6\"\" of\r\n\r\nsnow\",1\r\nb", {"a,\"6\"\" of\n\nsnow\",1", "b"}},
+        {"a,\"b\nc\nd", {"a,\"b", "c", "d"}},
+        {"41°30'15\"N\n2", {"41°30'15\"N", "2"}},
+    };
+    const TestFolder files;
+    for (const Case& test : cases) {
+        TextTable table;
+        DString error;
+        ASSERT_TRUE(table.Open(files.Set("t.txt", test.text), error));
+        std::vector<std::string> rows;
+        for (std::string_view row; table.Next(row);) {
+            rows.emplace_back(row);
+            EXPECT_FALSE(table.afterEmptyLine) << test.text;
+        }
+        EXPECT_EQ(rows, test.rows);
+    }
+}
+
+// The month comes first in all, as one date can't be read the other way.
+TEST_F(TextImport, OneDateTellsTheOrderOfAll) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ",";
+    for (const TEnumCampo field : {CAMPO_WaypointDate, CAMPO_CoordY, CAMPO_CoordX})
+        schema.fields.Anyade(field);
+    const std::pair<const char*, std::array<const char*, 2>> cases[] = {
+        {"4/12/2023 11:55 PM,1,2\n4/13/2023 12:05 AM,1,2\n",
+         {"2023-04-12T23:55:00Z", "2023-04-13T00:05:00Z"}},
+        {"Date,y,x\n05/04/2023,1,2\n13/04/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-13T00:00:00Z"}},
+        {"05/04/2023,1,2\n06/04/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-06T00:00:00Z"}},
+        {"05.04.2023,1,2\n04/13/2023,1,2\n", {"2023-04-05T00:00:00Z", "2023-04-13T00:00:00Z"}},
+    };
+    for (const auto& [text, dates] : cases) {
+        DString note;
+        const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(files.Set("t.csv", text), schema, note));
+        ASSERT_TRUE(waypoints && waypoints->Numero() == 2) << text;
+        for (int i = 0; i < 2; i++)
+            EXPECT_STREQ(Set_Temps_GPX(TTemps((*waypoints)[i].Temps)), dates[i]) << text;
     }
 }
 

@@ -154,12 +154,11 @@ TEST_F(WaitWindow, StandsBesideWorkOfTheMainThread) {
     TProcesosLentos p;
     p.Texto = "Drawing";
     p.StartWindow(&m);
-    ASSERT_TRUE(Window());
     EXPECT_TRUE(m.Incre());
-    EXPECT_FALSE(Window()->BotCancelar->Visible);
+    EXPECT_FALSE(Window());  // short work needs none
     Sleep(1050);
     EXPECT_TRUE(m.Incre());  // once a second the window moves on, and hears its button
-    ASSERT_TRUE(Window()->BotCancelar->Visible);
+    ASSERT_TRUE(Window() && Window()->BotCancelar->Visible);
     EXPECT_EQ(Window()->Frames()[0].ProgressBarProceso->Position, 2000);
     Window()->BotCancelarClick(nullptr);
     EXPECT_FALSE(m.Incre());

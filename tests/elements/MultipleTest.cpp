@@ -112,6 +112,19 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
     std::filesystem::remove_all(dir);
 }
 
+TEST_F(Multiple, OneThatCantBeWrittenIsNamedAndDoesntStopTheOthers) {
+    const auto dir = std::filesystem::temp_directory_path() / ("refused" + std::to_string(getpid()));
+    std::filesystem::create_directories(dir);
+    Anyade("/x/a.trk", OBJ_Track);
+    Anyade("/x/refused.trk", OBJ_Track, -1);
+    Anyade("/x/b.trk", OBJ_Track);
+    DString error;
+    EXPECT_FALSE(m.GravateComo((dir / "any.igc").c_str(), error, nullptr, nullptr));
+    EXPECT_GE(error.strstr("refused"), 0) << error.c_str();
+    EXPECT_TRUE(std::filesystem::exists(dir / "b.igc"));
+    std::filesystem::remove_all(dir);
+}
+
 TEST_F(Multiple, PassesThroughAStream) {
     ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
         return tipo == OBJ_Waypoint ? new TestElement("", padre, tipo) : nullptr;

@@ -302,6 +302,8 @@ TEST(XML, APageIsShownAsAPersonReadsIt) {
           {"A &amp; B<BR/><br>\n<img src='x.jpg'/>Open  daily", "A & B\nOpen daily"},
           {"<table><tr><td>Beds</td><td>12</td></tr></table>", "Beds 12"},
           {"<style>b{}</style><!-- <b> -->Hut", "Hut"},
+          {"<p>L&ouml;we&#46;&nbsp;5&euro; &#8211; it&#x2019;s&#146; &amp;lt; &no; &#xD800; A&B &#128512;",
+           "Löwe. 5€ – it’s’ &lt; &no; &#xD800; A&B 😀"},
           {"The hut <closed>, 1 < 2\r\n&amp; more <b", "The hut <closed>, 1 < 2\r\n&amp; more <b"}})
         EXPECT_STREQ(TextOfHtml(page), shown);
 }

@@ -362,6 +362,20 @@ TEST_F(XmlFormats, TheNameOfALoneKmlTrackIsItsTitle) {
     }
 }
 
+TEST_F(XmlFormats, WhatIsNoNumberIsNoPointAndNoAltitude) {
+    ASSERT_EQ(Read(files.Set("a.kml",
+                             "<kml><Placemark><LineString><coordinates>lon,lat,ele 3,41,NaN 3,41.1,20"
+                             "</coordinates></LineString></Placemark></kml>")),
+              "T");
+    ASSERT_EQ(At<TVolGPS>(0).NumeroPuntos(), 2);
+    EXPECT_LT(At<TVolGPS>(0).puntos[0].Coord.alt, -999);
+    const auto track = Open("a.gpx",
+                            "<gpx><trk><trkseg><trkpt lat='41' lon='3'><ele>NaN</ele></trkpt>"
+                            "<trkpt lat='41.1' lon='3'><ele>20</ele></trkpt></trkseg></trk></gpx>");
+    EXPECT_LT(track->puntos[0].Coord.alt, -999);
+    EXPECT_EQ(track->puntos[1].Coord.alt, 20);
+}
+
 TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const auto overlay = [](const char* west) {

@@ -168,24 +168,27 @@ TEST_F(Charts, AnEmptyGraphOffersOtherFieldsToWhoClicksIt) {
 
 TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     TVolGPS& track = TimedTrack(5);
-    track.Set_Hora_Local(0.0, false);
+    track.Set_Hora_Local(-3 * 3600.0, false);  // the camera kept the time of home, five minutes fast
     TFotos& photos = OpenPhotos(7);
     InForm<TForm_wizard_fotos>([&](TForm_wizard_fotos& form) {
         EXPECT_EQ(form.GetVCL_control<TRadioButton>("RadioButton3")->Caption,
-                  "Yes, it showed the time of UTC+00:00");
-        for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente"})
+                  "Yes, it showed the time of UTC+03:00");
+        for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente", "CheckBox1"})
             Press(form, button);
         // The first is refused, the second places nothing and asks again.
-        for (const char* typed : {"nonsense", "05:00:00", "00:05:00"}) {
+        for (const char* typed : {"nonsense", "05:00:00", "02:55:00"}) {
             form.GetVCL_control<TEdit>("MaskEdit1")->Text = DString(typed);
             Press(form, "Siguiente");
             if (*typed != 'n') Press(form, "Siguiente");
         }
+        TDifTemps shown;
+        ASSERT_TRUE(shown.Lee_Hora(DString(form.GetVCL_control<TEdit>("Edit3")->Text)));
+        EXPECT_LT(std::abs(std::remainder(shown.segs - 300 - double(std::time(nullptr)), 24 * 3600.0)), 60);
     });
     EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr));
     EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
     EXPECT_THAT(messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Placed: 0"),
-                                                              testing::ContainsRegex("4.jpg: .*07:14"),
+                                                              testing::ContainsRegex("4.jpg: .*17:14"),
                                                               testing::HasSubstr("\r\nand 2 more\r\n")),
                                                testing::HasSubstr("Placed: 7")));
     EXPECT_TRUE(photos.Modificado());

@@ -57,8 +57,9 @@ protected:
         ASSERT_WORKS(viewer->Abre("grey.web", error, true, nullptr, nullptr));
     }
     // Paints that square of the image at that size.
-    TParamsSubTDib Show(int left, int side, int size) {
+    TParamsSubTDib Show(int left, int side, int size, bool waits = false) {
         TParamsSubTDib params;
+        params.multithread = !waits;
         params.idc = &view;
         picture.Crea(kViewWidth, kViewHeight);
         view.BeginPaint(picture);
@@ -148,6 +149,14 @@ TEST_F(CellCache, AfterAFailureThePictureIsAskedToTryAgain) {
     ShowSharp(0, kCell, kCell);
     EXPECT_EQ(Grey(), GreySource::Grey(0));
     _CacheCeldas_GENERAL.firstRetryMs = usual;
+}
+
+TEST_F(CellCache, WhoWaitsForCellsAsksAFailingServerOnceForEach) {
+    OpenViewer(4096, {.max_threads = 2});
+    server->failing = true;
+    Show(0, 256, 256, true);
+    EXPECT_GT(server->reads, 16);
+    EXPECT_LE(server->reads, 16 + 4 + 1 + 1);  // and for the coarser ones in their stead
 }
 
 TEST_F(CellCache, ClosingDoesNotWaitForAServer) {

@@ -158,6 +158,20 @@ TEST_F(Painting, ARouteAlongAStreetLeavesItsNameReadable) {
     EXPECT_EQ(gaps(), 0);
 }
 
+TEST_F(Painting, APictureHidesNamesThatReachIntoTheView) {
+    ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
+    const TRectIG all(0, 0, 800, 600), right(400, 0, 800, 600);
+    for (const TRectIG& painted : {all, right}) {
+        MapNames names(view);
+        names.BeginMap(1);
+        MapNames::WhenAllIsPainted(view, [] {});
+        names.Hide(all, TMatriz3(), painted, {});
+        EXPECT_EQ(MapNames::IsHidden(view, {-20, 300}), painted == all);
+        EXPECT_TRUE(MapNames::IsHidden(view, {820, 300}));
+    }
+    view.EndPaint();
+}
+
 TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {
     const auto coast = [](int i) { return Spot(i * 10 - 150000, int(80 * std::sin(i / 5.0))); };
     Spots ring;

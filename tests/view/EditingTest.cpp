@@ -342,6 +342,8 @@ TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
 
 TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     const auto before = Points();
+    TBaliza& waypoint = track->puntos[20].CreateWaypoint();
+    const TPuntoCoord stood = waypoint.Coord;
     RunAt(-1, CMD_EditTrack);
     view->Aborta();
     EXPECT_FALSE(track->Modificado());
@@ -351,6 +353,11 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     Drag(from, to);
     EXPECT_NEAR(Pixel(track->puntos[20].Coord).x, to.x, 1);
     EXPECT_EQ(track->puntos[20].Temps.segs, std::get<2>(before[20]));
+    EXPECT_TRUE(waypoint.Coord == track->puntos[20].Coord);
+    Run(CMD_Undo);
+    EXPECT_TRUE(track->puntos[20].Baliza()->Coord == stood);
+    Run(CMD_Redo);
+    track->puntos[20].QuitaContenedor();
     Paint("track-editor");
     view->Key_Delete();
     EXPECT_EQ(Points()[20], before[21]);
@@ -361,6 +368,15 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_EditingTrack);
     Run(CMD_CloseTrack);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(Editing, ATrackGrowsAtItsEndWhateverPointIsSelected) {
+    const auto before = Points();
+    RunAt(20, CMD_EditTrack);
+    Run(CMD_AppendPoints);
+    Click({100, 100});
+    ASSERT_EQ(track->NumeroPuntos(), int(before.size()) + 1);
+    EXPECT_NEAR(Pixel(track->puntos.Last().Coord).x, 100, 1);
 }
 
 TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {

@@ -55,14 +55,17 @@ protected:
         Config->SetValorStr("Alarms", "317", "1,1,50,0,0,1,offroute.wav,60,0");
     }
 
-    // North and then east, a kilometre each, at 4 m/s.
-    TVolGPS& Trail() {
+    // From corner to corner at 4 m/s: north and then east, a kilometre each.
+    TVolGPS& Trail(const std::vector<Spot>& corners = {{0, 0}, {0, 1000}, {1000, 1000}}) {
+        constexpr int kSteps = 50;
         TVolGPS track;
         TTempsUTC time = now;
         time += -86400;
-        for (int metres = 0; metres <= 2000; metres += 20, time += 5) {
+        for (size_t i = 0; i <= (corners.size() - 1) * kSteps; i++, time += 5) {
+            const Spot from = corners[i / kSteps], to = corners[std::min(i / kSteps + 1, corners.size() - 1)];
+            const double share = double(i % kSteps) / kSteps;
             TPuntVol point;
-            point.Coord = At({std::max(metres - 1000.0, 0.0), std::min(metres + 0.0, 1000.0)});
+            point.Coord = At({from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share});
             point.Temps = time;
             point.Estado.joined = true;
             track.Anyade_Punto_cp(point);
@@ -87,6 +90,14 @@ protected:
         for (const auto& [name, spot] : places) AddWaypoint(*cameras, name, At(spot).Lon(), At(spot).Lat());
         Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
         document->Abre_BalizasPoi();
+    }
+    void LosePower() {
+        const DString written = Config->TiempoReal.IsRoutingNow;
+        Click_Command_MovingMap_Cancel_Navigation(*view, true);
+        Config->TiempoReal.IsRoutingNow = written;
+        answer = ANSWER_Yes;
+        ContinueInterruptedNavigation(*view);
+        RunPosted();
     }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
     static std::string JourneyLog() {
@@ -129,6 +140,41 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_EQ(Config->Estado_Ploteo, RECORDING_Paused);
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+// Who parks beside its start may come there along its end.
+TEST_F(Guidance, ARoundTourIsBegunWhereItStarts) {
+    TVolGPS& trail = Trail({{0, 0}, {0, 1000}, {1000, 1000}, {1000, 0}, {0, 0}});
+    for (const Spot& from : {Spot(300, 0), {60, 0}, {200, 150}, {200, -200}, {-30, -300}}) {
+        Run(CMD_EndNavigation);
+        Stand(from), Stand(from);
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+        Go({0, 0}, 2), Go({0, 500}, 2);
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 3500, 5) << from.x << " " << from.y;
+    }
+    Run(CMD_EndNavigation);
+    Go({0, 0}, 2);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    Go({200, 0}, 2), Go({0, 0}, 2), Go({0, 500}, 2);  // he has left something in the car
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 3500, 5);
+    EXPECT_EQ(Told("reached your goal"), 0);
+
+    Run(CMD_EndNavigation);
+    Stand({600, 0}), Stand({600, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    Go({300, 0}, 2);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 300, 5);
+    LosePower();
+    Go({250, 0}, 2);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 250, 5);
+
+    // Who is on his way back already says so.
+    Run(CMD_EndNavigation);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    Go({200, 0}, 2);
+    Run(CMD_NextWaypointOfRoute);
+    Go({150, 0}, 2);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 150, 5);
 }
 
 TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
@@ -276,10 +322,12 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
         round->Anyade_coord(At(spot), name);
     Save(round, docs / "round.rte");
     TRuta& route = Show<TRuta>((docs / "round.rte").c_str());
+    using Edition = TRegistroUsuario::Edition;
     const struct {
         Spot from, to;
         const char* ahead;
         int index;
+        Edition edition = Edition::Perdo;
     } cases[] = {{{0, 80}, {0, 120}, "Buoy", 1},
                  {{0, 2000}, {0, 2040}, "Buoy", 1},
                  {{30, 2500}, {-10, 2540}, "Buoy", 1},
@@ -288,8 +336,12 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
                  {{1000, 3000}, {960, 3000}, "Harbour", 0},
                  {{250, 2000}, {250, 2040}, "Buoy", 1},
                  {{350, 2000}, {350, 2040}, "Harbour", 0},
-                 {{0, -80}, {0, -60}, "Harbour", 0}};
+                 {{0, -80}, {0, -60}, "Harbour", 0},
+                 {{600, 600}, {560, 560}, "Harbour", 0},  // he sets out
+                 {{0, 2000}, {0, 2040}, "Buoy", 1, Edition::Ulsen},
+                 {{1000, 3000}, {1040, 3000}, "Harbour", 0, Edition::Ulsen}};
     for (const auto& c : cases) {
+        Registro.SetEdition(c.edition);
         Run(CMD_EndNavigation);
         Stand(c.from), Stand(c.from);  // a jump is believed at the second fix
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
@@ -297,6 +349,7 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
         ASSERT_TRUE(Own().WaypointAhead());
         EXPECT_EQ(Own().WaypointAhead(), &route[c.index]) << c.ahead << " " << c.from.x << " " << c.from.y;
     }
+    Registro.SetEdition(Edition::Perdo);
 
     // He was brought elsewhere while the receiver was off.
     Run(CMD_EndNavigation);
@@ -307,30 +360,22 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
 
     // After a power failure it goes on with the same leg, or that which he has come to, and warns beside it.
-    const auto losePower = [&] {
-        const DString written = Config->TiempoReal.IsRoutingNow;
-        Click_Command_MovingMap_Cancel_Navigation(*view, true);
-        Config->TiempoReal.IsRoutingNow = written;
-        answer = ANSWER_Yes;
-        ContinueInterruptedNavigation(*view);
-        RunPosted();
-    };
     Run(CMD_EndNavigation);
     Stand({0, 2000}), Stand({0, 2000});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
     Go({0, 2900}, 10);
-    losePower();
+    LosePower();
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
     Stand({200, 3030}), Stand({200, 3030}), Go({240, 3030});
     EXPECT_EQ(Own().WaypointAhead(), &route[2]);
-    losePower();
+    LosePower();
     Stand({240, 3030}), Stand({240, 3030});
     Run(CMD_PreviousWaypointOfRoute);  // he wants to go back
     Go({280, 3030});
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
     Run(CMD_NextWaypointOfRoute);
     Go({3000, 3000}, 10), Go({2500, 2500}, 10);
-    losePower();
+    LosePower();
     Run(CMD_ResetAllAlarms);
     alerts->seen.clear();
     Go({2500, 2200});

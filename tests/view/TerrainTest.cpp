@@ -344,6 +344,50 @@ TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     EXPECT_NEAR(hit.alt, hillside.alt, 8);
 }
 
+TEST_F(OverTerrain, TheWheelStaysWithTheGroundUnderTheMouseInALevelViewToo) {
+    Terrain ridges{.west = 1.95, .north = 41.07};
+    ridges.height = [](int, int row) { return row % 20 < 10 ? 300 : 1000; };
+    Show<TRelieve>(ridges.ByGdal(docs / "ridges"));
+    TPuntoCoord low = Place(2, 41), ground;
+    low.alt = 300;  // behind a ridge, which lifts the eye
+    const TPointIG mouse(kWidth - 50, kHeight / 2 + 20);
+    for (const char* mode : {"1", "2"}) {
+        view->Ejecuta_Comanda(CMD_View3D, false, mode);
+        Settle();
+        view->idc.IncreAngloVista3Dx(2);
+        view->idc.Posiciona_Centro_y_Escala(low, 0.1f);
+        view->Tool<HeightServer>().CalculaZonaVistas3D();
+        ASSERT_TRUE(view->GetCoordsPantallaSuperf(mouse, ground));
+        for (const int turn : {-120, -120, -120, 120, 120, -120}) {
+            const double scale = view->idc.Escala();
+            view->ZoomWheel(turn, mouse, -1);
+            EXPECT_LE(DistanciaTx(Pixel(ground), mouse), 2) << mode;
+            EXPECT_EQ(view->idc.Escala() > scale, turn < 0) << mode;
+        }
+    }
+}
+
+TEST_F(OverTerrain, APointThatLiesOnTheGroundStaysThereWhenItIsMoved) {
+    Show<TRelieve>(Model());
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_AltitudesFromGround, &track);
+    constexpr int kDrawn = 20, kMeasured = 30;
+    constexpr float kHigh = 3000;
+    track.puntos[kMeasured].SetAltura(kHigh);
+    Paint();
+    view->Ejecuta_Comanda_Obj(CMD_EditTrack, &track);
+    for (const int point : {kDrawn, kMeasured}) {
+        const TPuntoCoord before = track.puntos[point].Coord;
+        const TPointIG from = Pixel(before);
+        Mouse().LButtonDown(from);
+        Mouse().MouseMove({from.x + 60, from.y}, ViewMouse::Left, false);
+        Mouse().LButtonUp({from.x + 60, from.y});
+        const TPuntoCoord now = track.puntos[point].Coord;
+        EXPECT_GT(now.Lon(), before.Lon());
+        EXPECT_NEAR(track.puntos[point].Altura(), point == kDrawn ? Slope(now) : kHigh, 1);
+    }
+}
+
 TEST_F(OverTerrain, ChangesOfAModelAreUndoneAndNothingElse) {
     Terrain holed{.west = 1.95, .north = 41.07, .noData = -32768};
     holed.height = [](int column, int row) { return row == 30 && column > 8 ? -32768 : 650 + column; };

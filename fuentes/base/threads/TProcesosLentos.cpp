@@ -146,12 +146,14 @@ bool TProcesosLentos::Ejecuta() {
     return ok;
 }
 
-// Work that a thread does itself moves its window on as it advances, once a second.
+// Work that a thread does itself moves its window on as it advances, once a second. What takes less has none.
 static thread_local double refreshed = -1;  // when; below 0: it has no window, or is refreshing it
+static thread_local std::function<void()> openWindow;
 
 static void RefreshAnyWindow() {
     if (refreshed < 0 || GetTickCountAdvD() - refreshed < 1000) return;
     refreshed = -1;
+    if (const auto open = std::exchange(openWindow, nullptr)) open();
     TMonitorProc nobody;
     bool notResponding = false;
     CallWindow(nobody, "", "", notResponding, MPL_Refresh);
@@ -160,8 +162,10 @@ static void RefreshAnyWindow() {
 
 void TProcesosLentos::StartWindow(TMonitorProc* m) {
     if (!m) return;  // there is nothing to show
-    bool notResponding = false;
-    CallWindow(*m, Texto.c_str(), Titulo.c_str(), notResponding, MPL_Open);
+    openWindow = [this, m] {
+        bool notResponding = false;
+        CallWindow(*m, Texto.c_str(), Titulo.c_str(), notResponding, MPL_Open);
+    };
     refreshed = GetTickCountAdvD();
     TMonitorProc::OnProgress = RefreshAnyWindow;
 }
@@ -169,6 +173,7 @@ void TProcesosLentos::StartWindow(TMonitorProc* m) {
 void TProcesosLentos::EndWindow(TMonitorProc* m) {
     TMonitorProc::OnProgress = nullptr;
     refreshed = -1;
+    openWindow = nullptr;
     TMonitorProc nobody;
     bool notResponding = false;
     CallWindow(m ? *m : nobody, Texto.c_str(), Titulo.c_str(), notResponding, MPL_End);

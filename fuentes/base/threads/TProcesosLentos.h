@@ -42,7 +42,7 @@ public:
     DeletableObject* Borrar = nullptr;
 
     bool Ejecuta();
-    // The wait window for work that the caller does itself.
+    // The wait window for work that the caller does itself. It comes when that has taken a second.
     void StartWindow(TMonitorProc* m);
     void EndWindow(TMonitorProc* m = nullptr);
 

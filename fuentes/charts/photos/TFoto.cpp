@@ -270,6 +270,10 @@ bool TFoto::Campo_Global_Editable(TEnumCampo field) const {
 }
 
 bool TFoto::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
+    if (field == CAMPO_PhotoPosition && value.objeto) {
+        position = *static_cast<const TPuntoCoord*>(value.objeto);
+        return TeModifique(), true;
+    }
     if (HeldNumberOf(field) != kComment.HeldNumber()) return false;
     if (value.texto.strlen())
         exif.SetTag(TTifTag::Comment(value.texto.View()));

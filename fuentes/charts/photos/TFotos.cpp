@@ -245,6 +245,19 @@ bool TFotos::Saca_Hijo(TElementoGPS& child) {
            std::ranges::any_of(folders_, [&](const auto& folder) { return folder->Saca_Hijo(child); });
 }
 
+bool TFotos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
+    auto* const photo = dynamic_cast<TFoto*>(&child);
+    const auto isSame = [&](const auto& own) { return own->nombre == child.nombre; };
+    if (p.copia || !photo || !(child.nombre.npath() == nombre) || std::ranges::any_of(photos_, isSame))
+        return false;
+    const size_t place = p.pos < 0 ? photos_.size() : std::min(size_t(p.pos), photos_.size());
+    photos_.emplace(photos_.begin() + ptrdiff_t(place), photo);
+    members_.insert(photo);
+    photo->SetPadre(this);
+    Changed();
+    return true;
+}
+
 void TFotos::Lista_Todos_Archivos(VectorS<TStringNomFitx>& files, VectorS<TStringNomFitx>& attached) {
     files.Anyade(nombre);
     for (const auto& photo : photos_) files.Anyade(photo->nombre);

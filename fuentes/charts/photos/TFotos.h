@@ -55,6 +55,8 @@ public:
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;  // a photo or a sub-folder
     bool Saca_Hijo(TElementoGPS& child) override;                               // wherever it lies below
+    // Only a photo of this folder that was taken out.
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Incre_Extremos(TRectCoord& area) override;
     void Cambia_Datums_Todo(int from, int to) override;
     size_t MemoriaUsada() override;

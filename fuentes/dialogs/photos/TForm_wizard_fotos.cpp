@@ -111,6 +111,9 @@ bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
     run_ = {&track, std::move(photos)};
     // "Yes, it showed the time of UTC%s"
     clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], ZoneOf(track).c_str());
+    // "Time now at UTC%s"
+    GetVCL_control<TLabel>("Label4")->Caption =
+        DString().Dsprintf(PtrIdiomaDef->Fotos[0], ZoneOf(track).c_str());
     ShowPage(Welcome);
     return Ask();
 }
@@ -128,9 +131,12 @@ void TForm_wizard_fotos::ShowPage(Page page) {
     difference_->SelectAll();
 }
 
+// By the track's clock, as its photos are placed: the computer may be in another zone, or keep winter time by
+// now.
 bool TForm_wizard_fotos::Actu_Hora() {
-    TTemps now;
-    now.Set_Ahora();
+    TTempsUTC moment;
+    moment.Set_Ahora();
+    const TTempsLocal now(moment, run_.track->Hora_Local_Vol());
     TDifTemps typed;
     const bool read = typed.Lee_Hora(DString(difference_->Text));
     const double offset = clockBehind_->Checked ? typed.segs : -typed.segs;

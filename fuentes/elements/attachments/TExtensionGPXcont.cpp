@@ -8,6 +8,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/markup/HtmlText.h"
 #include "files/markup/TGestorXML.h"
 
 namespace {
@@ -25,7 +26,9 @@ const TItemXML* FollowNames(const TItemXML& node, const TPalabrasStr& parts, int
 
 DString WithoutTags(DString text) {
     Remove_HTML_Tags_Str(text);
-    return text;
+    std::string plain(text.View());
+    DecodeEntities(plain, text.GetCodepage());
+    return {plain.c_str(), int(plain.size()), text.GetCodepage()};
 }
 
 // A moment as its day, since services make up the time of a visit; any other text without its tags.

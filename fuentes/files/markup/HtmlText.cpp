@@ -1,7 +1,12 @@
 #include "files/markup/HtmlText.h"
 
+#include <libxml/HTMLparser.h>
+
 #include <algorithm>
+#include <charconv>
 #include <utility>
+
+#include "base/TCodePageHelper.h"
 
 namespace {
 
@@ -35,18 +40,51 @@ Trace TraceOf(std::string_view tag) {  // from behind its bracket on
     return kUnknown;
 }
 
+// What stands between "&" and ";". 0: it is no letter.
+char32_t LetterOf(const std::string& entity) {
+    constexpr char32_t kNoBreakSpace = 0xA0;
+    char32_t letter = 0;
+    if (!entity.starts_with('#')) {
+        const auto* const known = htmlEntityLookup(reinterpret_cast<const xmlChar*>(entity.c_str()));
+        letter = known ? known->value : 0;
+    } else {
+        const bool hexadecimal = entity.find_first_of("xX") == 1;
+        const char* const digits = entity.c_str() + 1 + hexadecimal;
+        const char* const end = entity.c_str() + entity.size();
+        uint32_t number = 0;
+        const auto read = std::from_chars(digits, end, number, hexadecimal ? 16 : 10);
+        if (read.ec == std::errc() && read.ptr == end) letter = number;
+        // Many pages count these as Windows does, and browsers read them so.
+        if (letter >= 0x80 && letter < kNoBreakSpace)
+            letter = TCodePageHelper::A_UTF16(std::string(1, char(letter)), 1252)[0];
+    }
+    const bool exists = letter < 0xD800 || (letter > 0xDFFF && letter <= 0x10FFFF);
+    return letter == kNoBreakSpace ? ' ' : exists ? letter : 0;
+}
+
+std::string Encoded(char32_t letter, int codepage) {
+    const char32_t beyond = letter - 0x10000;
+    std::u16string units(1, char16_t(letter));
+    if (letter > 0xFFFF) units = {char16_t(0xD800 + (beyond >> 10)), char16_t(0xDC00 + (beyond & 0x3FF))};
+    return TCodePageHelper::FromUtf16(units, codepage);
+}
+
 }  // namespace
 
-void DecodeEntities(std::string& text) {
-    for (const auto& [entity, letter] : {std::pair{"&lt;", "<"},
-                                         {"&gt;", ">"},
-                                         {"&quot;", "\""},
-                                         {"&#39;", "'"},
-                                         {"&apos;", "'"},
-                                         {"&nbsp;", " "},
-                                         {"&amp;", "&"}})
-        for (size_t at = 0; (at = text.find(entity, at)) != text.npos; at++)
-            text.replace(at, std::string_view(entity).size(), letter);
+void DecodeEntities(std::string& text, int codepage) {
+    constexpr size_t kLongest = 10;  // between its marks
+    std::string decoded;
+    size_t copied = 0;
+    for (size_t at = 0; (at = text.find('&', at)) != text.npos; at++) {
+        const std::string_view entity = std::string_view(text).substr(at + 1, kLongest + 1);
+        const size_t length = entity.find(';');
+        const char32_t letter = length == entity.npos ? 0 : LetterOf(std::string(entity.substr(0, length)));
+        if (!letter) continue;
+        decoded.append(text, copied, at - copied).append(Encoded(letter, codepage));
+        at += length + 1;
+        copied = at + 1;
+    }
+    if (copied) text = decoded.append(text, copied);
 }
 
 DString TextOfHtml(const DString& text) {
@@ -86,6 +124,6 @@ DString TextOfHtml(const DString& text) {
     }
     if (!any) return text;
     copy(page.size());
-    DecodeEntities(plain);
+    DecodeEntities(plain, text.GetCodepage());
     return {plain.c_str(), int(plain.size()), text.GetCodepage()};
 }

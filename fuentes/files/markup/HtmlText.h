@@ -7,4 +7,6 @@
 // entities. A text without tags stays as it is, and so does "<" before what HTML doesn't know.
 DString TextOfHtml(const DString& text);
 
-void DecodeEntities(std::string& text);  // "&amp;" and the other usual ones
+// "&amp;", "&ouml;", "&#8211;": all that HTML 4 names, and any number. The letters come in that code page, 0:
+// the program's.
+void DecodeEntities(std::string& text, int codepage = 0);

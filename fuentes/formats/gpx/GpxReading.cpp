@@ -53,7 +53,10 @@ public:
         if (name == "lat") return Place(point, latitude_, value);
         if (name == "lon") return Place(point, longitude_, value);
         if (item.IsAttribute || (value.empty() && !item.Numero())) return;
-        if (name == "ele") return point.SetAlturaGPS(float(ParseReal(value)));
+        if (name == "ele") {
+            if (HasDigits(value)) point.SetAlturaGPS(float(ParseReal(value)));
+            return;
+        }
         if (name == "time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "sat") return void(point.Estado.satellites = int8_t(ParseInt(value)));
         if (name == "cmt") return point.CreateWaypoint().SetSubString(TBaliza::Name, item.Value);
@@ -107,7 +110,7 @@ public:
         if (name == "Time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "LatitudeDegrees") return Place(point, latitude_, value);
         if (name == "LongitudeDegrees") return Place(point, longitude_, value);
-        if (name == "AltitudeMeters") return void(point.Coord.alt = float(ParseReal(value)));
+        if (name == "AltitudeMeters" && HasDigits(value)) point.Coord.alt = float(ParseReal(value));
         if (name == "DistanceMeters") return void(point.DistAcum = ParseReal(value));
         if (name == "Value") return point.SetHRMPulso(ParseInt(value));
         if (name == "Cadence") return point.SetRPMCadencia(ParseInt(value));

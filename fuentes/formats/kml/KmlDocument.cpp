@@ -79,7 +79,7 @@ void KmlDocument::Lee_Grados_GML(std::string_view piece) {
 }
 
 void KmlDocument::AddTuple(std::string_view tuple) {
-    if (tuple.empty() || filling_->badTuple) return;
+    if (!HasDigits(tuple) || filling_->badTuple) return;  // some write a heading
     TPuntoCoord position;
     filling_->badTuple = !ReadTuple(tuple, position);
     if (!filling_->badTuple) filling_->points.Anyade().Coord = position;
@@ -91,7 +91,11 @@ bool KmlDocument::ReadTuple(std::string_view tuple, TPuntoCoord& position) const
     while (count < std::size(numbers) && !tuple.empty()) {
         const size_t end = size_t(std::ranges::find_if(tuple, [](char c) { return c == ',' || IsBlank(c); }) -
                                   tuple.begin());
-        if (end > 0) numbers[count++] = ParseReal(tuple.substr(0, end));
+        const std::string_view number = tuple.substr(0, end);
+        if (HasDigits(number))
+            numbers[count++] = ParseReal(number);
+        else if (!number.empty() && count < 2)
+            return false;
         tuple = From(tuple, end + 1);
     }
     position.alt = float(numbers[2]);

@@ -54,7 +54,7 @@ const Meaning kMeanings[] = {
 // Without what only tells the unit or the source, such as "(m)" or "position". Other units, such as feet,
 // stay, so that no figure is taken for metres that isn't.
 std::string Essence(std::string_view heading) {
-    constexpr std::string_view kBetweenWords = " _-.:()[]/&";
+    constexpr std::string_view kBetweenWords = " _-.:()[]/&\n";
     constexpr std::string_view kIdle[] = {"m",        "metres", "meters", "deg",     "degrees", "°",
                                           "wgs84",    "utc",    "gmt",    "gps",     "bpm",     "rpm",
                                           "position", "wgs",    "84",     "enhanced"};
@@ -92,9 +92,11 @@ std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_v
     });
     if (known == std::end(kMeanings)) return {};
     TTemps time;
-    const bool isHour = IsHour(value),
-               isDate = !isHour && TextTable::ReadTime(std::string(value).c_str(), true, time),
-               ofDate = known->headings.data() == kDates, ofTime = known->headings.data() == kTimes;
+    const bool ofDate = known->headings.data() == kDates, ofTime = known->headings.data() == kTimes;
+    // "230405" may be either, and the heading tells.
+    const bool isDate =
+                   (ofDate || !IsHour(value)) && TextTable::ReadTime(std::string(value).c_str(), true, time),
+               isHour = !isDate && IsHour(value);
     if (ofDate && !isDate && !isHour && !value.empty()) return {};
     // A "time" may be a date with its hour, and a "timestamp" only the hour.
     const Meaning &date = kMeanings[0], &hour = kMeanings[1];

@@ -18,17 +18,18 @@ using Values = std::vector<std::string_view>;
 
 DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
 
-void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
+void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, bool monthFirst) {
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
         return;
     TValCampo value;
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
+    if (field != CAMPO_WaypointDescription) value.texto.Sustituye('\n', ' ');
     value.valor = value.texto.atof(true);
     if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime) {
         TTemps time(waypoint.Temps.segs);
-        if (TextTable::ReadTime(value.texto, field == CAMPO_WaypointDate, time))
+        if (TextTable::ReadTime(value.texto, field == CAMPO_WaypointDate, time, monthFirst))
             waypoint.Temps = time.Segs1970();
         return;
     }
@@ -62,6 +63,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     }
     constexpr int kSteps = 1000, kLinesBetweenReports = 4096;
     TMonitorProc::Start(monitor, kSteps);
+    const bool monthFirst = schema.MonthComesFirst(file);
     auto waypoints = std::make_unique<TBalizas>();
     Values values;
     int lines = 0;
@@ -82,7 +84,8 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;
         waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());
-        for (int i = 0; i < std::ssize(values); i++) SetField(*waypoint, schema.fields[i].campo, values[i]);
+        for (int i = 0; i < std::ssize(values); i++)
+            SetField(*waypoint, schema.fields[i].campo, values[i], monthFirst);
         waypoints->Anyade(*waypoint.release(), -1, false);
     }
     waypoints->TeModifique();

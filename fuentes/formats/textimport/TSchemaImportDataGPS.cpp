@@ -61,6 +61,25 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
     return position;
 }
 
+bool TSchemaImportDataGPS::MonthComesFirst(const TStringNomFitx& name) const {
+    std::vector<size_t> dates;
+    for (int i = 0; i < fields.Numero(); i++)
+        if (fields[i].campo == CAMPO_DateUtc || fields[i].campo == CAMPO_WaypointDate)
+            dates.push_back(size_t(i));
+    TextTable table;
+    DString error;
+    if (dates.empty() || !table.Open(name, error)) return false;
+    std::vector<std::string_view> values;
+    for (std::string_view line; table.Next(line);) {
+        TextTable::Split(line, separators.View(), innerSeparators.View(), values);
+        for (const size_t column : dates)
+            if (column < values.size())
+                if (const auto told = TextTable::MonthComesFirst(TextTable::Unquoted(values[column])))
+                    return *told;
+    }
+    return false;
+}
+
 bool TSchemaImportDataGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
                                        const char*) {
     TItemXML root("VarnoGPSSchemaTextFile");

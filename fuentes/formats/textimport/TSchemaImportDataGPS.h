@@ -29,6 +29,10 @@ public:
     static bool IsAltitude(TEnumCampo column);
     std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values) const;
 
+    // Whether the table writes its dates as in America. One that can't be read the other way tells it for
+    // all.
+    bool MonthComesFirst(const TStringNomFitx& table) const;
+
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,
                      const char* options = nullptr) override;
     // A file that can't be used changes nothing.

@@ -28,6 +28,22 @@ void SplitAt(std::string_view text, std::string_view separators, size_t from, Pi
     piece(text.substr(start), true);
 }
 
+// Whether a table's text, told piece by piece, stands within a cell in quotes.
+class CellQuotes {
+public:
+    bool open = false;
+
+    void Read(std::string_view text) {
+        if (!open && text.find('"') == text.npos) return;
+        bool mayOpen = !open;  // at the beginning of a cell, and behind a quote: two of them mean one
+        for (const char c : text) {
+            const bool turns = c == '"' && (open || mayOpen);
+            open ^= turns;
+            mayOpen = turns || c == ',' || c == ';' || c == '\t' || (mayOpen && c == ' ');
+        }
+    }
+};
+
 std::optional<double> PlainNumber(std::string_view text) {
     char digits[40];
     if (text.starts_with('+')) text.remove_prefix(1);
@@ -60,21 +76,41 @@ bool TextTable::Refill() {
         for (size_t i = 0; i + 1 < block.size(); i += 2) std::swap(block[i], block[i + 1]);
     if (encoding_ != Bytes && TCodePageHelper::Convierte(block, kUtf16, kUtf8, converted_))
         block.swap(converted_);
-    for (char& c : block)
-        c = c == '\r' ? '\n' : static_cast<unsigned char>(c) < ' ' && c != '\n' && c != '\t' ? ' ' : c;
+    size_t kept = 0;
+    for (const char c : block) {
+        if (std::exchange(afterReturn_, c == '\r') && c == '\n') continue;
+        const bool isControl = static_cast<unsigned char>(c) < ' ' && c != '\n' && c != '\t';
+        block[kept++] = c == '\r' ? '\n' : isControl ? ' ' : c;
+    }
     buffer_.erase(0, std::exchange(next_, 0));
-    buffer_ += block;
+    buffer_.append(block, 0, kept);
     return !block.empty();
+}
+
+size_t TextTable::UpToLineEnd(size_t from) {
+    size_t end = buffer_.find('\n', next_ + from);
+    while (end == buffer_.npos && buffer_.size() - next_ < kBlockBytes && Refill())
+        end = buffer_.find('\n', next_ + from);
+    return std::min(end, buffer_.size()) - next_;
+}
+
+size_t TextTable::UpToRowEnd() {
+    const size_t firstLine = UpToLineEnd(0);
+    CellQuotes quotes;
+    for (size_t from = 0, end = firstLine; cellsSpanLines_; from = end + 1, end = UpToLineEnd(from)) {
+        quotes.Read(std::string_view(buffer_).substr(next_ + from, end - from));
+        if (!quotes.open) return end;
+        cellsSpanLines_ = next_ + end < buffer_.size() && end < kBlockBytes;  // one is never closed
+    }
+    return firstLine;
 }
 
 bool TextTable::Next(std::string_view& line) {
     afterEmptyLine = false;
     do {
-        size_t end = buffer_.find('\n', next_);
-        while (end == buffer_.npos && buffer_.size() - next_ < kBlockBytes && Refill())
-            end = buffer_.find('\n', next_);
+        const size_t length = UpToRowEnd();
         if (next_ == buffer_.size()) return false;
-        line = std::string_view(buffer_).substr(next_, end == buffer_.npos ? end : end - next_);
+        line = std::string_view(buffer_).substr(next_, length);
         next_ = std::min(next_ + line.size() + 1, buffer_.size());
         afterEmptyLine |= line.empty();
     } while (line.empty());
@@ -167,7 +203,23 @@ static bool ReadHourWithZone(std::string_view text, TTemps& time) {
     return zone == text.npos || TakeZone(text.substr(zone), time);
 }
 
-bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
+std::optional<bool> TextTable::MonthComesFirst(std::string_view date) {
+    const auto number = [&date] {
+        unsigned value = 0;
+        const auto read = std::from_chars(date.data(), date.data() + date.size(), value);
+        date.remove_prefix(size_t(read.ptr - date.data()));
+        return value;
+    };
+    constexpr unsigned kMonths = 12;
+    const unsigned first = number();
+    if (!first) return {};  // a heading
+    if (first > kMonths || (!date.starts_with('/') && !date.starts_with('-'))) return false;
+    date.remove_prefix(1);
+    const unsigned second = number();
+    return second > kMonths ? std::optional(true) : second ? std::nullopt : std::optional(false);
+}
+
+bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
     if (!isDate) return ReadHourWithZone(text.View(), time);
     if (ReadSeconds(text.View(), time)) return true;
@@ -176,6 +228,7 @@ bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     const std::string date = WithMarks(text.View(), '-', 6, 8);
     if (!(date != text.View() ? time.Lee_Fecha_aaaa_mm_dd(date.c_str()) : time.Lee_Fecha_X(text)))
         return false;
+    if (monthFirst && !MonthComesFirst(text.View())) std::swap(time.Dia, time.Mes);
     if (std::abs(carried) == 1) time = TTemps(time.Segs1970() + carried * kSecondsPerDay);
     const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
     TTemps withHour = time;

@@ -7,7 +7,8 @@
 #include "base/TTemps.h"
 #include "files/TFicheroZKV.h"
 
-// Reads a table in a text file line by line, in constant memory, as UTF-8.
+// Reads a table in a text file line by line, in constant memory, as UTF-8. A cell in double quotes may go on
+// over several lines.
 //
 // The file may be UTF-8, UTF-16 with its mark, or of 8-bit letters, with any line ends. Empty lines are
 // passed over. Binary data comes as lines too: cut at 64 KB, with blanks for the control characters.
@@ -26,13 +27,19 @@ public:
     // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
     static std::optional<double> Coordinate(std::string_view value);
     // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
-    static bool ReadTime(const DString& text, bool isDate, TTemps& time);
+    // `monthFirst` is for dates that can be read both ways.
+    static bool ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst = false);
+    static std::optional<bool> MonthComesFirst(std::string_view date);  // none if it doesn't tell
 
 private:
     bool Refill();
+    // From next_, without the line end. The first leaves out as many bytes.
+    size_t UpToLineEnd(size_t from);
+    size_t UpToRowEnd();
 
     TFicheroZKV file_;
     enum { Bytes, Utf16, Utf16BigEndian } encoding_ = Bytes;
     std::string buffer_, converted_;
     size_t next_ = 0;
+    bool afterReturn_ = false, cellsSpanLines_ = true;
 };

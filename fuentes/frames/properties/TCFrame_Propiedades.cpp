@@ -98,7 +98,8 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const bool removable =
         e && (e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_WaypointFile || e->Tipo() == OBJ_Track ||
               e->Tipo() == OBJ_Route || e->Tipo() == OBJ_ElementSet || e->Tipo() == OBJ_Map ||
-              e->Tipo() == OBJ_ElevationModel || e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
+              e->Tipo() == OBJ_ElevationModel || e->Tipo() == OBJ_Photo || e->Tipo() == OBJ_PhotoFolder ||
+              e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
     const auto* measured = dynamic_cast<const TLineaMedicionDistancia*>(e);
     const bool gone = (removable && !e->padre) || (several && !several->elems.Numero()) ||

@@ -199,8 +199,8 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
         TPuntoGrados p;
         DString error;
         if (!p.LeeEx(text, error)) return;
-        constexpr auto kPosition = CAMPO_WaypointCoordinates;
-        e.Retorna_Val_Campo_Global1(kPosition, val, false, true);
+        const TEnumCampo whole = magnitude_ == MAG_Coordinate ? field : CAMPO_WaypointCoordinates;
+        e.Retorna_Val_Campo_Global1(whole, val, false, true);
         auto* point = static_cast<TPuntoCoord*>(val.objeto);
         if (!point) return;
         RememberElement(e);

@@ -16,9 +16,9 @@ namespace {
 DString PlainSigns(const char* text) {
     DString t(text);
     static constexpr const char* kForms[][2] = {
-        {"\xC2\xBA", "\xB0"},   {"\xC2\xB0", "\xB0"}, {"\xE2\x80\xB2", "'"},
-        {"\xE2\x80\xB3", "\""}, {"\xC2\xB4", "'"},    {"\xBA", "\xB0"},
-        {"\xB4", "'"},          {"`", "'"},           {"''", "\""},
+        {"\xC2\xBA", "\xB0"},  {"\xC2\xB0", "\xB0"},   {"\xE2\x80\xB2", "'"}, {"\xE2\x80\xB3", "\""},
+        {"\xC2\xB4", "'"},     {"\xBA", "\xB0"},       {"\xB4", "'"},         {"`", "'"},
+        {"\xE2\x80\x99", "'"}, {"\xE2\x80\x9D", "\""}, {"''", "\""},
     };
     for (auto& [form, sign] : kForms) t.Sustituye(form, sign);
     return t;
@@ -99,13 +99,10 @@ bool TPuntoGrados::Lee_Coord(const char* text, bool& isLatitude, double& value, 
         if (!Lee_GGMMSS(latitude, v, text, "", "", isNegative ? -1 : 1, error, false)) return false;
     } else {
         for (char letter : {'W', 'E', 'N', 'S'}) t.Elimina_Caracter(letter);
-        if (t.strchr('\'') < 0) {
-            t.Elimina_Caracter('\xB0');
-            v = Datof(t);
-        } else {
-            TPalabrasStr p(t, " \xB0'\t\"", 3);
-            v = Datof(p[0]) + Datof(p[1]) / 60 + Datof(p[2]) / 3600;
-        }
+        t.Saca_Espacios_AntesDespues();
+        if (t[0] == '-') isNegative = !isNegative;
+        const TPalabrasStr p(t, " \xB0'\t\":-", 3);
+        v = Datof(p[0]) + Datof(p[1]) / 60 + Datof(p[2]) / 3600;
         if (isNegative) v = -v;
     }
     isLatitude = latitude;

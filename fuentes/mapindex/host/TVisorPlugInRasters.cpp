@@ -1,23 +1,35 @@
 #include "mapindex/host/TVisorPlugInRasters.h"
 
+#include "base/TMonitorProc.h"
 #include "drawing/DrawingHooks.h"
 #include "geocoding/TGeoCode.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 
-// One of the zones that the plug-in serves at a time.
+// One of the zones that the plug-in serves at a time. Who cancels the wait gets none.
 class TVisorPlugInRasters::Turn {
 public:
-    explicit Turn(TVisorPlugInRasters& reader) : reader_(reader) {
+    Turn(TVisorPlugInRasters& reader, TMonitorProc* monitor) : reader_(reader) {
+        constexpr std::chrono::milliseconds kCancelPoll(100);
         std::unique_lock lock(reader.mutex_);
-        reader.zoneEnded_.wait(
-            lock, [&] { return reader.runningZones_ < std::max(reader.wishes_.parallelZones, 1); });
+        while (!reader.zoneEnded_.wait_for(lock, kCancelPoll, [&] {
+            return reader.runningZones_ < std::max(reader.wishes_.parallelZones, 1);
+        })) {
+            lock.unlock();
+            TMonitorProc::Incre(monitor, 0);  // the window of who waits goes on
+            if (TMonitorProc::HayStop(monitor)) return;
+            lock.lock();
+        }
         reader.runningZones_++;
+        came = true;
     }
     ~Turn() {
+        if (!came) return;
         const std::lock_guard lock(reader_.mutex_);
         reader_.runningZones_--;
         reader_.zoneEnded_.notify_one();
     }
+
+    bool came = false;
 
 private:
     TVisorPlugInRasters& reader_;
@@ -59,9 +71,9 @@ bool TVisorPlugInRasters::Lee_Zona_Ex(const TRectIG& source, const TRectIG& targ
     if (columns <= 0 || rows <= 0) return false;
 
     TDibIG separate;
-    const Turn turn(*this);
-    if (!ListaMapasPlugIn->AbreZona(map_, source, columns, rows, params.byCopy ? separate : *params.dib,
-                                    params))
+    const Turn turn(*this, params.monitor);
+    if (!turn.came || !ListaMapasPlugIn->AbreZona(map_, source, columns, rows,
+                                                  params.byCopy ? separate : *params.dib, params))
         return false;
     KeepPalette(params.byCopy ? separate : *params.dib);
     if (params.byCopy) params.dib->Swap(separate);

@@ -188,7 +188,7 @@ TCeldaRaster_BASE* TCacheCeldas_GENERAL::Busca_o_Crea(TLevelRaster_BASE& level, 
     if (ReadNow(lock, *cell, params)) return cell;
     params.texto_estado = cell->texto_estado;
     blocker.UnBlock();
-    if (!cell->InUse()) Remove(*cell);
+    if (!cell->InUse() && !cell->failures) Remove(*cell);  // a server is asked again only after a while
     return nullptr;
 }
 
@@ -385,6 +385,9 @@ bool TCacheCeldas_GENERAL::ReadNow(Lock& lock, Cell& cell, TParamsSubTDib& param
             break;
         }
         readEnded_.wait_for(lock, kCancelPoll);
+        lock.unlock();
+        TMonitorProc::Incre(params.monitor, 0);  // the window of who waits goes on
+        lock.lock();
     }
     return cell.leida;
 }

@@ -25,6 +25,7 @@ constexpr float kSlowestWithCourse = 0.5f;
 constexpr float kJustBegun = 0.001f;              // of a leg
 constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
 constexpr double kShareOfLeg = 0.1;               // that one may be beside it
+constexpr double kShareOfTour = 0.1;              // that one may be from its start when he sets out
 constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
@@ -73,10 +74,17 @@ double DistanceToLeg(const vector2D& gone, const vector2D& leg) {
     return Distancia_Punto_Segmento_X(gone, {vector2D(0, 0), leg});
 }
 
+// A round tour passes its start again at its end. Who sets out near there has all of it before him.
+bool IsAtStartOfTour(const TTrackRutaBase& line, const TPuntoCoord& position, double along) {
+    const double length = line.Distancia_desde_wpt(0);
+    return along > length / 2 &&
+           Distancia(position, (*line.waypoint_holder)[0].Coord) < length * kShareOfTour;
+}
+
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
-// of a round trip, it is the first one. `leg`: where the search begins.
+// of a round trip, it is the first one. `leg` and `last`: where the search begins and ends.
 int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
-                int leg = 0) {
+                int leg = 0, int last = INT_MAX) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const ChartPlane plane(position);
     vector2D here, from, to;
@@ -84,13 +92,15 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         return -1;
     int found = -1;
     double nearest = INFINITY;
-    for (; leg + 1 < waypoints.Numero(); leg++, from = to) {
-        if (!plane.Find(waypoints[leg + 1].Coord, to)) return found;
+    for (; leg <= last && leg + 1 < waypoints.Numero(); leg++, from = to) {
+        const TPuntoCoord& end = waypoints[leg + 1].Coord;
+        if (!plane.Find(end, to)) return found;
         const vector2D way = plane.Way(from, to), gone = plane.Way(from, here);
         const double away = DistanceToLeg(gone, way) * plane.metres;
         const bool agrees = Agrees(course, way), beside = gone * way >= 0 && (way - gone) * way >= 0;
         const double room = std::max(within, beside ? kShareOfLeg * way.norma() * plane.metres : 0);
-        if (agrees && away < std::min(nearest, room))
+        if (agrees && away < std::min(nearest, room) &&
+            !IsAtStartOfTour(line, position, line.Distancia_hasta_wpt(leg + 1) - Distancia(position, end)))
             found = leg, nearest = away;
         else if (found >= 0)
             break;
@@ -332,13 +342,17 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     StayOnLeg();
     const double away = std::exchange(Dist_A_Ruta, -1);
     const bool near = away >= 0 && away <= kNearRadius;
+    const bool hasBegun = Indice_Ruta >= 0;
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
-    const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
-    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
-        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
+    const int window = !mayLookAhead ? kThisLeg : widest || !hasBegun ? kWholeLine : kThreeLegs;
+    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
+        const int last = Registro.EsVarnoGPS_Ulsen() ? 0 : INT_MAX;  // no pilot's turnpoint is left out
+        if (const int leg =
+                LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet), 0, last);
             leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
+    }
     if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;
         const int known = std::max(int(Indice_Ruta), 0);
@@ -375,6 +389,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
                                   : kWideRadius,
                          skip);
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
+    if (!hasBegun && !skip && progress.onLine && !IsOnRoad() &&
+        IsAtStartOfTour(line, progress.position, Dist_Ruta))
+        Indice_Ruta = -1, Dist_Ruta = -1, progress.onLine = false;
     // Level with the route's end on another road: its end is the nearest place, but he hasn't come there.
     if (const float last = float(WaypointsOf(line).Numero() - 1);
         line.EsRutaOnRoad() && !skip && last > 0 && Indice_Ruta >= last && progress.onLine &&

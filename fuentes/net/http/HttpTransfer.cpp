@@ -63,7 +63,7 @@ public:
         if (set_) Idle().sets.push_back(set_);
     }
 
-    CURLcode Perform(CURL* transfer, const TMonitorProc* monitor) {
+    CURLcode Perform(CURL* transfer, TMonitorProc* monitor) {
         if (curl_multi_add_handle(set_, transfer)) return CURLE_FAILED_INIT;
         CURLcode result = CURLE_ABORTED_BY_CALLBACK;
         for (int running = 1; !TMonitorProc::HayStop(monitor) && !curl_multi_perform(set_, &running);) {
@@ -72,6 +72,7 @@ public:
                 break;
             }
             curl_multi_poll(set_, nullptr, 0, kCancelCheckMs, nullptr);
+            TMonitorProc::Incre(monitor, 0);  // the window of who waits goes on
         }
         curl_multi_remove_handle(set_, transfer);
         return result;

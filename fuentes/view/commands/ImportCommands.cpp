@@ -39,7 +39,8 @@ bool AllZero(const Values& values, const TSchemaImportDataGPS& schema) {
     return true;
 }
 
-void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const TProyeccion& system) {
+void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const TProyeccion& system,
+               bool monthFirst) {
     if (text.empty() || field == CAMPO_None || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone)
         return;
@@ -49,7 +50,8 @@ void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const T
     if (TSchemaImportDataGPS::IsAltitude(field)) value.valor = system.AltitudeInMetres(value.valor);
     if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
         TTemps time(point.Temps.segs);
-        if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time)) point.Temps = time.Segs1970();
+        if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time, monthFirst))
+            point.Temps = time.Segs1970();
     } else if (field == CAMPO_NavAltitudeAboveSeaLevel) {
         point.SetAlturaGPS(float(value.valor + Calcula_Altura_Geoide(point.Coord)));
     } else {
@@ -66,6 +68,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         error << "Error reading " << file << " file.";
         return nullptr;
     }
+    const bool monthFirst = schema.MonthComesFirst(file);
     auto track = std::make_unique<TVolGPS>();
     Values values;
     bool joined = true;
@@ -83,7 +86,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         point.Coord.alt = TBaliza::kNoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
         for (int i = 0; i < std::ssize(values); i++)
-            SetColumn(point, schema.fields[i].campo, values[i], schema.projection);
+            SetColumn(point, schema.fields[i].campo, values[i], schema.projection, monthFirst);
         track->puntos.Anyade(std::move(point));
     }
     if (!track->NumeroPuntos()) {

@@ -178,6 +178,18 @@ void Click_Command_EditPol_Modificar_Dem_Poligono(Editing& e, CommandCall&) {
     if (polygon) RunSlowJob(PtrIdiomaDef->Relieves[22613], changeHeights);
 }
 
+// An open line grows at its end, or at its start if that is selected.
+void SelectEnd(TVisor_VarnoGPS& view) {
+    LineEditor& editor = view.Tool<LineEditor>();
+    TEditTrack& edited = view.Tool<TEditTrack>();
+    TCjtoPolilineasCoords& lines = *editor.lines;
+    const TPolilineaCoords* const line = lines.Selected();
+    if (!line || line->IsClosedKind()) return;
+    if ((edited.Track() ? edited.SelectedPoint() : lines.punto_ini_sel) == 0) return;
+    if (edited.Track()) edited.ReachEnd();
+    editor.Edita_Polilinea(lines.linea_sel, line->puntos.Numero() - 1);
+}
+
 void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {
     LineEditor& editor = call.view.Tool<LineEditor>();
     const bool on = *call.param ? std::atoi(call.param) != 0 : editor.mode != LineEditor::Appending;
@@ -185,7 +197,7 @@ void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {
     if (!on)
         editor.mode = LineEditor::Plain;
     else if (editor.HasSelection())
-        editor.mode = LineEditor::Appending;
+        SelectEnd(call.view), editor.mode = LineEditor::Appending;
     call.view.Repaint();
     call.view.Actu_Checks_Global();
 }

@@ -2,8 +2,10 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/GroundHeights.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "tracks/analysis/PointsReplaced.h"
 #include "tracks/editing/PointWaypoints.h"
 #include "view/commands/Edits.h"
@@ -17,6 +19,19 @@ namespace {
 constexpr float kNoGround = -9999;
 constexpr int kLongTrack = 20000, kAround = 5000;  // points; those held on each side of the place in use
 constexpr float kPickPixels = 30;
+
+// A measured altitude stays. Without times nothing was measured, nor was the height of the ground itself.
+std::optional<float> AltitudeFromGround(const TVolGPS& track, const TPuntoCoord& from,
+                                        const TPuntoCoord& to) {
+    constexpr float kSame = 1;  // metres
+    GroundHeights* const ground = track.Ground();
+    if (!ground || !ground->HasModels()) return std::nullopt;
+    if (!track.Track_sin_Fecha()) {
+        const std::optional<float> before = ground->Below(from);
+        if (!before || std::abs(*before - from.alt) >= kSame) return std::nullopt;
+    }
+    return ground->Below(to);
+}
 
 }  // namespace
 
@@ -186,9 +201,13 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
     if (removed == added) {
         const PointsReplaced change(track, first, removed, added);
         for (int i = first; i < first + added; i++) {
-            const float altitude = track.puntos[i].Coord.alt;
-            track.puntos[i].Coord = line[i - first_];
-            track.puntos[i].Coord.alt = altitude;
+            TPuntVol& point = track.puntos[i];
+            const TPuntoCoord from = std::exchange(point.Coord, line[i - first_]);
+            point.Coord.alt = from.alt;
+            point.AlturaSuelo = -1;
+            if (const auto altitude = AltitudeFromGround(track, from, point.Coord))
+                point.SetAltura(*altitude);
+            MoveWaypointToPoint(point);
         }
         return change.Tell();
     }

@@ -15,8 +15,8 @@ class TVolGPS;
 // of that line over to the track at once. Of a long track the line holds the part around the place in use, so
 // that an edit costs no more than in a short one.
 //
-// Points keep their time, altitude, sensors and attachments; new ones are interpolated. The track is always
-// up to date, so entering and leaving change nothing, and its undo is the document's.
+// Points keep their time, measured altitude, sensors and attachments; new ones are interpolated. The track is
+// always up to date, so entering and leaving change nothing, and its undo is the document's.
 class TEditTrack {
 public:
     explicit TEditTrack(TVisor_VarnoGPS& view);

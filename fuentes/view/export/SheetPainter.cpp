@@ -16,7 +16,7 @@ SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int step
     : view_(view),
       content_(content),
       wasBlank_(view.Tool<ViewPainter>().blank),
-      withWindow_(steps > 1 && !Procesos_Lentos_On()) {
+      withWindow_(!Procesos_Lentos_On()) {
     view.Tool<ViewPainter>().HoldPicture();
     view.Tool<ViewPainter>().blank = true;
     monitor.Start(steps);

@@ -14,8 +14,8 @@ enum class SheetContent {
 
 // Paints sheets of what a map view holds, and waits for all their tiles. Main thread only.
 //
-// While it lives the view itself stays as it is. A job of several steps has a wait window, where it can be
-// cancelled.
+// While it lives the view itself stays as it is. A job that takes long, as with a slow web map, has a wait
+// window, where it can be cancelled.
 class SheetPainter {
 public:
     SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing);

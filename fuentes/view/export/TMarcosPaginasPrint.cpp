@@ -85,7 +85,8 @@ void TMarcosPaginasPrint::Print() {
         if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
             // "The map has been printed."
-            if (!preview.Asked()) view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
+            if (!preview.Asked() && !printout.error.strlen())
+                view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
         }
         error = printout.error;
         // "The map has no such page..."

@@ -138,10 +138,11 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
 bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
     Tool<Removals>().Finish();
     DetailWhole(*this, e);
-    if (!ElemsIO.Guarda_Elemento_Como(e)) return false;
+    const bool saved = ElemsIO.Guarda_Elemento_Como(e);
+    if (!saved && e.Tipo() != OBJ_Multiple) return false;
     Datos().ClearManagerFiles();
-    Modificado_Objetos(false, nullptr);
-    return true;
+    Modificado_Objetos(false, nullptr);  // some of several may bear their new names
+    return saved;
 }
 
 void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {

@@ -44,7 +44,7 @@ void MarkAsUnsaved(TElementoGPS& copy) {
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
     const TTipoObjetoGPS kind = target.Tipo();
-    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_Polyline ||
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_Polyline || kind == OBJ_Photo ||
            (kind == OBJ_WaypointFile && e.Tipo() != OBJ_Waypoint);
 }
 

@@ -36,7 +36,7 @@ bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Waypoint || e.
 
 // What its parent hands over whole, and takes back as it is.
 bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
-    if (parent.Tipo() == OBJ_PhotoSet) return true;
+    if (parent.Tipo() == OBJ_PhotoSet || e.Tipo() == OBJ_Photo) return true;
     if (e.Tipo() == OBJ_Waypoint) return parent.Tipo() == OBJ_WaypointFile;
     return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile ||
            e.Tipo() == OBJ_ElementSet;

@@ -4,6 +4,7 @@
 #include "files/markup/TItemXML.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "settings/TConfig.h"
@@ -84,7 +85,7 @@ int TakeLongitude(const char* text, TPuntoCoord& p) {
 }
 
 void TakeAltitude(const char* text, TPuntoCoord& p) {
-    if (const double metres = Datof(text); *text && std::abs(metres) < 1e9) p.alt = float(metres);
+    if (const double metres = Datof(text); HasDigits(text) && std::abs(metres) < 1e9) p.alt = float(metres);
 }
 
 void TakeExtension(TBaliza& waypoint, TItemXML& item, long long begin, long long end, bool& extended) {

@@ -10,6 +10,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "view/charts/WithPhotos.h"
+#include "view/tools/Insertion.h"
 
 namespace {
 
@@ -128,6 +129,37 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     EXPECT_FALSE(document->HayFotos());
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "loose.jpg");
+}
+
+TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
+    Photo("trip/a.jpg", placed);
+    Photo("trip/b.jpg");
+    TFotos& folder = Folder();
+    EXPECT_TRUE(view->Elimina_Objeto(*folder.ElemN(0)));
+    EXPECT_EQ(Names(folder), "b.jpg");
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+
+    TFoto& photo = *folder.Photos()[0];
+    const TPuntoCoord before = photo.position;
+    auto* const waypoint = new TBaliza;
+    waypoint->Coord = Place(3, 42);
+    EXPECT_EQ(InsertWithUndo(view.get(), photo, -1, *waypoint, false, error), &photo);
+    EXPECT_EQ(photo.position, Place(3, 42));
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+    EXPECT_EQ(photo.position, before);
+}
+
+TEST_F(Photos, SeveralGetOnePlace) {
+    TElementoGPSMultipleProps selected;
+    TPuntoCoord hut = Place(3, 42);
+    TValCampo value;
+    value.objeto = &hut;
+    for (const char* name : {"trip/a.jpg", "trip/b.jpg"}) Photo(name);
+    for (const auto& photo : Folder().Photos()) selected.elems.Anyade(photo.get());
+    EXPECT_TRUE(selected.Modifica_Campo_Global2(CAMPO_PhotoPosition, value, error));
+    for (const auto& photo : Folder().Photos()) EXPECT_TRUE(photo->position == hut && photo->Modificado());
 }
 
 TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
