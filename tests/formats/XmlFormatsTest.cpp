@@ -361,7 +361,11 @@ TEST_F(XmlFormats, TheNameOfALoneKmlTrackIsItsTitle) {
     TValCampo title;
     EXPECT_TRUE(track->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, false));
     EXPECT_EQ(title.texto, "To St. Anna");
-    EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<name>To St. Anna</name>"));
+    for (const char* name : {"To St. Anna", "Over the pass"}) {
+        for (const char* file : {"b.gpx", "b.kml"})
+            EXPECT_THAT(Save(*track, file), HasSubstr("<name>" + std::string(name) + "</name>")) << file;
+        track->nombre_corto = "Over the pass";
+    }
 }
 
 TEST_F(XmlFormats, WhatIsNoNumberIsNoPointAndNoAltitude) {

@@ -132,13 +132,17 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
 }
 
 TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
+    Config->Fotos.Abre_Subdirectorios_Fotos = true;
     Photo("trip/a.jpg", placed);
-    Photo("trip/b.jpg");
+    for (const char* name : {"trip/b.jpg", "trip/more/c.jpg"}) Photo(name);
     TFotos& folder = Folder();
-    EXPECT_TRUE(view->Elimina_Objeto(*folder.ElemN(0)));
-    EXPECT_EQ(Names(folder), "b.jpg");
-    view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+    for (TElementoGPS* parent : {static_cast<TElementoGPS*>(&folder), folder.ElemN(2)}) {
+        const std::string all = Names(*parent);
+        EXPECT_TRUE(view->Elimina_Objeto(*parent->ElemN(0)));
+        EXPECT_NE(Names(*parent), all);
+        view->Ejecuta_Comanda(CMD_Undo);
+        EXPECT_EQ(Names(*parent), all);
+    }
 
     TFoto& photo = *folder.Photos()[0];
     const TPuntoCoord before = photo.position;
@@ -147,7 +151,7 @@ TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
     EXPECT_EQ(InsertWithUndo(view.get(), photo, -1, *waypoint, false, error), &photo);
     EXPECT_EQ(photo.position, Place(3, 42));
     view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+    EXPECT_EQ(Names(folder), "a.jpg|b.jpg|more");
     EXPECT_EQ(photo.position, before);
 }
 
