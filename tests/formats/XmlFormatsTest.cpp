@@ -287,6 +287,12 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     Save(*track, "b.crs");
     EXPECT_THAT(Run("xmllint --noblanks b.crs"),
                 testing::ContainsRegex("<CoursePoint><Name>Bridge.*12:00:10Z.*>Left<"));
+
+    track->puntos[0].Asocia_Icono_Descr("Drinking Water", "Fountain");
+    track->puntos[1].Asocia_Icono_Descr("Summit", "");
+    Save(*track, "c.tcx");
+    EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
+                testing::ContainsRegex("<Name>Fountain<.*>Generic<.*<Name>Summit<.*>Summit<"));
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {

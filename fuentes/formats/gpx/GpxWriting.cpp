@@ -547,11 +547,19 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     }
     xml.Close();
 
-    int type = 0;
-    DString name;
-    for (const TPuntVol& point : track.puntos)
-        if (point.Hay_Icono_Course_Garmin(type, name) && HasTime(point) && writer.Locate(point))
-            writer.CoursePoint(point, type, name);
+    for (const TPuntVol& point : track.puntos) {
+        const TBaliza* waypoint = StoredWaypoint(point);
+        if (!waypoint || !HasTime(point) || !writer.Locate(point)) continue;
+        int type = 0;
+        DString name;
+        if (!point.Hay_Icono_Course_Garmin(type, name)) {
+            const char* symbol = GarminIcons.MapSourceText(waypoint->GetSubString(TBaliza::Symbol));
+            type = TGarminIcons::Busca_GarminCourseTCX_ID(symbol);  // "Generic" for most
+            name = waypoint->GetSubString(TBaliza::Name);
+            if (!name.strlen()) name = symbol;
+        }
+        writer.CoursePoint(point, type, name);
+    }
     return xml.Finish();
 }
 
