@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/FolderServices.h"
+#include "charts/photos/TFoto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
@@ -93,10 +94,9 @@ TMapaVectorial* DrawnOn(const TElementoGPS& e) {
     return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
 }
 
-// No copy could hold them: what was changed of a picture's place, of heights, or of photos.
+// No copy could hold them: what was changed of the place that a picture had, or of heights.
 bool AreChangesLost(TElementoGPS& e) {
-    const TTipoObjetoGPS kind = e.Tipo();
-    return kind == OBJ_Map ? !DrawnOn(e) : kind == OBJ_ElevationModel || kind == OBJ_Photo;
+    return e.Tipo() == OBJ_Map ? !DrawnOn(e) : e.Tipo() == OBJ_ElevationModel;
 }
 
 TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
@@ -106,7 +106,7 @@ TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
 
 // Also what saves itself: its file may not hold all of it, or its disk be full, read-only or gone.
 bool NeedsCopy(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_ElementSet || DrawnOn(e)) return true;
+    if (e.Tipo() == OBJ_ElementSet || e.Tipo() == OBJ_Photo || DrawnOn(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
@@ -128,6 +128,10 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
 // be read.
 bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
     if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
+    if (const auto* const photo = dynamic_cast<const TFoto*>(&e)) {
+        copy.Cambia_Ext("jpg");
+        return photo->WriteChanges(copy, error);
+    }
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
     if (!clone || !e.Clonate(cloning)) return false;
@@ -380,6 +384,15 @@ TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFil
     return map;
 }
 
+// Undo does not take that back.
+TElementoGPS* PutBackPhoto(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+    DString error;
+    auto* const photo = intoFile ? dynamic_cast<TFoto*>(OpenFile(view, note.file)) : nullptr;
+    if (!photo || !photo->TakeChanges(note.copy, error)) return nullptr;
+    view.Modificado_Objetos(false, photo);
+    return photo;
+}
+
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     VectorP<TElementoGPS> read;
     DString error;
@@ -513,6 +526,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                            });
         TElementoGPS* const file = note.kind == OBJ_ElementSet ? PutBackSet(view, note, first)
                                    : note.kind == OBJ_Map      ? PutBackDrawn(view, note, first)
+                                   : note.kind == OBJ_Photo    ? PutBackPhoto(view, note, first)
                                    : first && IsStillOne(view, note)
                                        ? OpenChangedFile(view, note.file, note.copy)
                                        : AddAsNew(view, note);
