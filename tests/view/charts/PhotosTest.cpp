@@ -10,6 +10,8 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "view/charts/WithPhotos.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/tools/Insertion.h"
 
 namespace {
@@ -80,6 +82,32 @@ TEST_F(Photos, AreSeenWholeWhenTheViewIsFittedToThem) {
         EXPECT_TRUE(at.x - size.cx / 2 >= window.left && at.x + size.cx / 2 <= window.right &&
                     at.y - size.cy / 2 >= window.top && at.y + size.cy / 2 <= window.bottom);
     }
+}
+
+TEST_F(Photos, CommentsAndPlacesOutlastALogOut) {
+    const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
+    const TPuntoCoord elsewhere = Place(3, 42);
+    const std::string original = Bytes(Photo("trip/a.jpg", placed + "-UserComment=old"));
+    Photo("trip/b.jpg", "-Make=Camera");
+    for (const auto& photo : Folder().Photos()) {
+        TValCampo value;
+        value.texto = photo->Tiene_Coordenadas() ? "" : "The hut\nin May";
+        EXPECT_TRUE(photo->Modifica_Campo_Global2(comment, value, error));
+        photo->position = photo->Tiene_Coordenadas() ? TPuntoCoord() : elsewhere;
+    }
+    for (int logOuts = 0; logOuts < 2; logOuts++) {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        Start();
+        bool close = false;
+        view->Carga_AutoOpen(close);
+    }
+    EXPECT_TRUE(messages.empty());
+    EXPECT_EQ(Bytes(docs / "trip/a.jpg"), original);
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    const std::string tags = "exiftool -s3 -UserComment -Make -c %.4f -GPSPosition ";
+    EXPECT_EQ(Output(tags + (docs / "trip/a.jpg").string()), "");
+    EXPECT_EQ(Output(tags + (docs / "trip/b.jpg").string()), "The hut.in May\nCamera\n42.0000 N, 3.0000 E\n");
 }
 
 TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
