@@ -42,7 +42,7 @@ double TMapaVectorialFast::DistanceToJunction(const TStringNomFitx& file, const 
     if (map.OpenFile(file, ignored, border) && map.version_ >= mpvf::WithLayers &&
         map.ReadLayers(ignored, nullptr, true) && (map.file_ >> hasNetworks, hasNetworks) &&
         map.ReadNetworks(ignored, nullptr, false)) {
-        int node;
+        int node = kNoNode;
         TCarretPunt unused;
         map.networks_->GetRedFastTrack().Localiza_Nodo_o_Carretera(point, distance2, true, node, unused);
     }
