@@ -21,6 +21,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
+#include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 #include "drawing/IDC.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -129,6 +130,8 @@ void KeepWhatIsOpen() {
     SaveAutomaticWorkspace(*view);
     CancelComingDialogs(IsWaitWindow);  // nobody answers any more
     TPropertyEditorZKV::TakeAllTyped();
+    if (auto* const calibration = MainWindow->Frames().Find<TCFrame_Calibrar_Inferior>())
+        calibration->Lee_Pagina(false);
     KeepUnsavedChanges(*view);
 }
 

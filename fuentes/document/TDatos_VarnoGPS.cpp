@@ -46,6 +46,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
     SaveDialogOf = DialogForSaving;
+    OpenElementOf = [this](const TStringNomFitx& file) { return Busca_Elemento_GPS_nom(file); };
     LinksBeside::Relocate = RelocateLinks;
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
@@ -59,6 +60,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
 }
 
 TDatos_VarnoGPS::~TDatos_VarnoGPS() {
+    OpenElementOf = nullptr;
     TCoordsManager::Direccion = nullptr;
     garbage.Vacia();
     // Their parents may be gone already, or go before them.

@@ -24,7 +24,38 @@ Words Split(std::string_view text, std::string_view separators) {
     return parts;
 }
 
-Words WordsOf(std::string_view text) { return Split(text, " \t"); }
+bool BeginsWithDigit(std::string_view word) { return !word.empty() && Disdigit(word[0]); }
+
+// "nº", "Nr.", "No.": a number follows. "Nova" and "N" are names.
+bool IsNumberSign(const std::string& word) {
+    const std::u16string letters = TCodePageHelper::A_UTF16(word, 0);
+    constexpr size_t kLongest = 4;
+    return letters == u"#" || letters == u"№" ||
+           ((letters[0] == u'n' || letters[0] == u'N') && letters.size() > 1 &&
+            (letters.size() == 2 ||
+             (letters.size() <= kLongest && letters.find_first_of(u".º°") != letters.npos)));
+}
+
+// "Str.4" and "nº4" are two words; those that only say that a number follows, or that there is none, are left
+// out.
+Words WordsOf(std::string_view text) {
+    const std::u16string glued = TCodePageHelper::A_UTF16(text, 0);
+    std::u16string apart;
+    for (const char16_t c : glued) {
+        const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
+        const size_t length = apart.size();
+        if (isDigit(c) && length && std::u16string_view(u".º°#№").find(apart.back()) != apart.npos &&
+            (length < 2 || !isDigit(apart[length - 2])))
+            apart += u' ';
+        apart += c;
+    }
+    Words words = Split(TCodePageHelper::FromUtf16(apart, 0), " \t");
+    for (size_t i = words.size(); i-- > 0;)
+        if (words[i] == "s/n" || words[i] == "S/N" ||
+            (i + 1 < words.size() && BeginsWithDigit(words[i + 1]) && IsNumberSign(words[i])))
+            words.erase(words.begin() + std::ptrdiff_t(i));
+    return words;
+}
 
 DString Joined(const Words& words) {
     std::string text;
@@ -135,11 +166,16 @@ void AddWithLongPostcodes(std::vector<TGeoCode>& readings) {
                           [](const TGeoCode& reading) { return reading.streetnum > 0; });
 }
 
-std::vector<TGeoCode> ReadPlainly(const DString& text) {
-    std::vector<TGeoCode> readings;
+std::vector<Words> FieldsOf(const DString& text) {
     std::vector<Words> fields;
     for (const std::string& field : Split(text.View(), kCommas))
         if (Words words = WordsOf(field); !words.empty()) fields.push_back(std::move(words));
+    return fields;
+}
+
+std::vector<TGeoCode> ReadPlainly(const DString& text) {
+    std::vector<TGeoCode> readings;
+    const std::vector<Words> fields = FieldsOf(text);
     if (fields.empty()) return readings;
 
     TGeoCode plain;
@@ -162,10 +198,41 @@ std::vector<TGeoCode> ReadPlainly(const DString& text) {
     return readings;
 }
 
+// "Mill Lane 8 / Top 3", "Mill Lane 8 2nd floor": what follows the house number, unless it is a name as in
+// "Rue du 8 Mai", goes.
+void CutDoor(Words& street) {
+    for (size_t i = 1; i < street.size(); i++) {
+        const std::string next = i + 1 < street.size() ? street[i + 1] : "a";
+        const bool isName = std::isalpha(uint8_t(next[0])) || next[0] & 0x80;
+        if (!BeginsWithDigit(street[i]) || (isName && street[i].find('/') == std::string::npos)) continue;
+        street.resize(i + 1);
+        street[i] = std::to_string(std::atoi(street[i].c_str()));
+        return;
+    }
+}
+
 }  // namespace
 
 std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
     std::vector<TGeoCode> readings = ReadPlainly(text);
+    AddWithLongPostcodes(readings);
+    return readings;
+}
+
+std::vector<TGeoCode> ReadTypedLetter(const DString& text) {
+    std::vector<TGeoCode> readings;
+    std::vector<Words> fields = FieldsOf(text);
+    for (size_t i = 0; i + 1 < fields.size(); i++) {
+        Words street = fields[i], &next = fields[i + 1];
+        CutDoor(street);
+        std::string house = TakeHouseNumber(street);
+        if (!i && house.empty()) {
+            if (!IsHouseNumber(next[0])) return {};
+            house = next[0], next.erase(next.begin());
+        }
+        for (size_t town = i + 1; !house.empty() && town < fields.size(); town++)
+            if (!fields[town].empty()) readings.push_back(Address(fields[town], street, house));
+    }
     AddWithLongPostcodes(readings);
     return readings;
 }

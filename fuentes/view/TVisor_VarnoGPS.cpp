@@ -26,6 +26,7 @@
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
 namespace {
@@ -101,8 +102,10 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     const std::string_view name = key;
     bool known = false;
     const auto store = [&] { known = TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text); };
-    DatosC&& std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
+    const bool isOfRouting = DatosC && std::ranges::count(kKeysOfRouting, name);
+    isOfRouting ? ChangeRoutingOptions(*this, store) : store();
     if (!known) return false;
+    if (isOfRouting) PlanSelectedRouteAgain(*this);
     if (name == "Pintar_Curvas_Nivel_DEM") ProposeContourStep();
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {

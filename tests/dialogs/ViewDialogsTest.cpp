@@ -32,6 +32,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -188,6 +189,21 @@ TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
     ChooseUtm();
     AddTwoPoints();
     ExpectToLieAsItsFileOpens();
+}
+
+TEST_F(Calibration, OutlastsALogOut) {
+    AddTwoPoints();
+    TPuntoCoord before, after;
+    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, before));
+    KeepUnsavedChanges(*view);
+    Button("BotCancelar");
+    ASSERT_FALSE(Panel());
+    PutBackUnsavedChanges(*view);
+    TMapa* const map = view->Datos().Mapas().Busca_Mapa((folder + "scan.IMP").c_str());
+    ASSERT_TRUE(map && map->Modificado() && map->image);
+    EXPECT_TRUE(map->bits.nuevo);
+    ASSERT_TRUE(map->bitmap_a_Coord({1800, 200}, after));
+    EXPECT_LT(Distancia(before, after), 1);
 }
 
 TEST_F(Calibration, ByTwoPointsInDegreesTheMapLiesAsItsFileOpens) {

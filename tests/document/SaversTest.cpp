@@ -407,6 +407,12 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     EXPECT_TRUE(document->Renombra_Elemento(&track, "c"));
     EXPECT_TRUE(other->Modificado());
     EXPECT_EQ(other->nombre, (folder / "c-2.trk").c_str());  // though it may save itself
+
+    TVolGPS part;  // exported, and never open
+    part.Asigna_Vuelo(track);
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo((folder / "c.trk").c_str(), part));
+    EXPECT_TRUE(track.Modificado());
+    EXPECT_EQ(track.nombre, (folder / "c-3.trk").c_str());
 }
 
 TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
@@ -433,10 +439,10 @@ TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
 
 TEST_F(Savers, CutAPartOutOfAMapInEachFormatOfItsDialog) {
     const TStringNomFitx town = (folder / "town.mpv").c_str();
-    ASSERT_TRUE(SaveVectors(town, kSmall, error) &&
-                document->Abre_Archivo_pr(OBJ_Map, town, nullptr, error, nullptr))
-        << error.c_str();
-    for (const char* name : {"part.mpv", "part.mpvf", "part.shp", "part.imp"}) {
+    ASSERT_TRUE(SaveVectors(town, kSmall, error)) << error.c_str();
+    const TElementoGPS* const map = document->Abre_Archivo_pr(OBJ_Map, town, nullptr, error, nullptr);
+    ASSERT_TRUE(map) << error.c_str();
+    for (const char* name : {"part.mpv", "part.mpvf", "part.shp", "part.imp", "town.mpv"}) {
         const TStringNomFitx file = (folder / name).c_str();
         FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(file), true; };
         TMapa target, part;
@@ -448,5 +454,7 @@ TEST_F(Savers, CutAPartOutOfAMapInEachFormatOfItsDialog) {
         EXPECT_NEAR(extent.Centro().Lon(), 2.03, 1e-4) << name;
         EXPECT_NEAR(extent.Centro().Lat(), 41.015, 1e-4) << name;
     }
+    EXPECT_TRUE(map->Modificado());  // only the part is in its file now
+    EXPECT_EQ(map->nombre, (folder / "town-2.mpv").c_str());
     FileDialog::Answer = nullptr;
 }

@@ -287,6 +287,12 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     Save(*track, "b.crs");
     EXPECT_THAT(Run("xmllint --noblanks b.crs"),
                 testing::ContainsRegex("<CoursePoint><Name>Bridge.*12:00:10Z.*>Left<"));
+
+    track->puntos[0].Asocia_Icono_Descr("Drinking Water", "Fountain");
+    track->puntos[1].Asocia_Icono_Descr("Summit", "");
+    Save(*track, "c.tcx");
+    EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
+                testing::ContainsRegex("<Name>Fountain<.*>Generic<.*<Name>Summit<.*>Summit<"));
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
@@ -355,7 +361,11 @@ TEST_F(XmlFormats, TheNameOfALoneKmlTrackIsItsTitle) {
     TValCampo title;
     EXPECT_TRUE(track->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, false));
     EXPECT_EQ(title.texto, "To St. Anna");
-    EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<name>To St. Anna</name>"));
+    for (const char* name : {"To St. Anna", "Over the pass"}) {
+        for (const char* file : {"b.gpx", "b.kml"})
+            EXPECT_THAT(Save(*track, file), HasSubstr("<name>" + std::string(name) + "</name>")) << file;
+        track->nombre_corto = "Over the pass";
+    }
 }
 
 TEST_F(XmlFormats, WhatIsNoNumberIsNoPointAndNoAltitude) {

@@ -377,17 +377,18 @@ TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
     EXPECT_EQ(found, "closed.trk; open.trk; ");
 }
 
-// Knows every town of its country.
+// Knows every town of its country, but houses in Andorra only.
 struct CountryMap : TMapaVectorial {
     CountryMap(TMapa* map, const char* country) : TMapaVectorial(map) {
         countries.Anyade(country);
-        localCountries.Anyade(country);
+        localCountries.Anyade(DString("la ") << country);
     }
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
                          const TPuntoCoord&) override {
         if (asked.country.strlen() && !(asked.country == countries[0])) return 0;
         auto* town = new TGeoCode(asked);
         town->country = countries[0];
+        if (!(town->country == "Andorra")) town->streetnum = -1;
         return results.Anyade(town), 1;
     }
 };
@@ -404,12 +405,23 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
         ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
     }
     FileSearch::Question question;
-    question.name = "Sant Martí";
     question.kinds = FIND_Addresses;
-    std::string found;
-    for (const FoundItem& item : FileSearch().Run(*document, question))
-        found += item.GetNom().c_str() + std::string("; ");
-    EXPECT_EQ(found, "France  Sant Martí; Andorra  Sant Martí; ");
+    for (const auto& [typed, answer] :
+         {std::pair("Sant Martí", "France  Sant Martí; Andorra  Sant Martí; "),
+          {"Vic, Major, 4", "Andorra  Vic  Major  4; France  Vic  Major; "}}) {  // the house comes first
+        question.name = typed;
+        std::string found;
+        for (const FoundItem& item : FileSearch().Run(*document, question))
+            found += item.GetNom().c_str() + std::string("; ");
+        EXPECT_EQ(found, answer);
+    }
+
+    Config->Mapa.DefaultCountry = "la Andorra";  // as it was chosen from the list
+    VectorS<DString> countries;
+    int chosen;
+    ASSERT_TRUE(document->GetCountryList(countries, chosen));
+    EXPECT_STREQ(countries[chosen], "la Andorra");
+    EXPECT_STREQ(Config->Mapa.DefaultCountry.d_str(), "Andorra");
 }
 
 TEST_F(Lists, MapsAreListedAsTheyLieOnEachOther) {
@@ -477,6 +489,9 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
                                         {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
                                         {"Pump Room, Ely", ""},
                                         {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
+                                        {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
+                                        {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
+                                        {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
                                         {"Roman Baths, Bath", ""}}) {
         FileSearch::Question question;
         question.name = typed, question.kinds = FIND_Addresses | FIND_Places;

@@ -13,6 +13,7 @@
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/dialogs/FileDialog.h"
 #include "view/ViewPainter.h"
 #include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
@@ -267,6 +268,28 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     EXPECT_EQ(waypoints.Numero(), 1);
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(waypoints.Numero(), 3);
+}
+
+TEST_F(MapFrame, WaypointsThatABandSelectsKeepTheirLinksWhereTheyAreSaved) {
+    auto& track = static_cast<TVolGPS&>(OpenTrack());
+    TBalizas& waypoints = *document->Balizas().BalizasUserC();
+    waypoints.nombre = (folder + "own/huts.gpx").c_str();
+    waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(12));
+    waypoints[0].SetSubString(TBaliza::Url, "hut.jpg");
+    const TStringNomFitx file = (folder + "marked.gpx").c_str();
+    FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(file), true; };
+    TPointIG place;
+    view->idc.cvar(*track.CoordPtr(12), place);
+    TRectIG band(place, place);
+    band.Inflate(3, 3);
+    view->Selecciona_Rect(band);
+    SelectionMenu(*view, band).PopupSelectGuardarCjtoBalizasClick();
+    FileDialog::Answer = nullptr;
+
+    TBalizas marked;
+    DString error;
+    ASSERT_TRUE(marked.LeeEx(file, error, nullptr, false, nullptr)) << error.c_str();
+    EXPECT_STREQ(marked[0].GetURL(), "own/hut.jpg");
 }
 
 TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {

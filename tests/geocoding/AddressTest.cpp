@@ -60,6 +60,11 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Lane 3/5, Bath", "Mill Lane", 3},
         {"Mill Lane 12А, Bath", "Mill Lane", 12},  // a Cyrillic letter
         {"Mill Str. 5, Bath", "Mill Str", 5},
+        {"Mill Str.5, Bath", "Mill Str", 5},
+        {"Rua Nova nº 12, Bath", "Rua Nova", 12},
+        {"Mill Lane, n.º12, Bath", "Mill Lane", 12},
+        {"Mill Lane Nr. 12 Bath", "Mill Lane", 12},
+        {"Rua Nova 12, Bath", "Rua Nova", 12},
         {"12, Rue du Mai, Bath", "Rue du Mai", 12},
         {"12 Rue du 8 Mai 1945, Bath", "Rue du 8 Mai 1945", 12},
         {"5th Avenue 7, Bath", "5th Avenue", 7},
@@ -72,6 +77,13 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [&](const TGeoCode& a) {
             return a.city == "Bath" && a.street == street && a.streetnum == number;
         })) << text;
+    for (const char* text :
+         {"Mill Lane, 12 Bath", "Mill Lane 12, 2. floor, 9490 Bath, UK", "Mill Lane 12 / Top 3, Bath",
+          "Mill Lane 12/Top 3, Bath", "Mill Lane 12 1º Esq., Bath", "Mill Lane, 12, 2º, Bath"})
+        EXPECT_TRUE(std::ranges::any_of(ReadTypedLetter(text), [](const TGeoCode& a) {
+            return a.city == "Bath" && a.street == "Mill Lane" && a.streetnum == 12;
+        })) << text;
+    EXPECT_TRUE(ReadTypedLetter("Pump Room, Mill Lane 12, Bath").empty());
     EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
     EXPECT_TRUE(ReadTypedAddress(" , ").empty());
     for (const char* text : {"Mill Lane 4", "Mill Lane, 4", "4 Mill Lane"}) {

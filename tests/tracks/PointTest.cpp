@@ -102,6 +102,13 @@ TEST_F(Points, TheirFieldsAreEditedInLocalTimeAndTheFiguresFollow) {
         track.puntos[0].Temps = start;
         EXPECT_EQ(track.Hora_Local_Vol().segs, offset);
     }
+    track.puntos.Vacia();
+    FillStraight(track, 5);
+    const std::string hour = Text(track, CAMPO_TrackStart);
+    for (const char* date : {"14-09-2019", "14-01-2019"}) {
+        EXPECT_TRUE(Edit(track, CAMPO_TrackDate, 0, date));
+        EXPECT_EQ(Text(track, CAMPO_TrackStart), hour) << date;
+    }
     unsetenv("TZ");
     Calcula_Hora_Local();
 }

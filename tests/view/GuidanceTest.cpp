@@ -1049,6 +1049,11 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
     EXPECT_FALSE((*planned)[0].HasAltitude());  // there is no elevation model
     Run(CMD_Undo);
     EXPECT_EQ(planned->roadPath->DuracionTotal(), byCar);
+    for (const TComandasVarnoGPS wish : {CMD_ByCar, CMD_ShortestOrFastest, CMD_UseTollRoads}) {
+        const int before = document->undo.Numero();
+        Run(wish);
+        EXPECT_EQ(document->undo.Numero(), before + 1) << wish;
+    }
 }
 
 TEST_F(Driving, AWayFollowsTheWaypointThatIsMovedOrDeleted) {

@@ -9,6 +9,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
 
@@ -114,20 +115,52 @@ bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
 }
 
 // Tags that tell the place already stay as the camera wrote them.
-bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
+void TFoto::PutPlaceInto(TJpegExif& tags) const {
     TPuntoCoord stored;
     DString none;
-    const bool placed = exif.GetCoordinates(stored, none);
+    const bool placed = tags.GetCoordinates(stored, none);
     if (placed && !Tiene_Coordenadas())  // saved, and then undone
-        exif.RemoveCoordinates();
+        tags.RemoveCoordinates();
     else if (Tiene_Coordenadas() && !(placed && stored == position && stored.alt == position.alt))
-        exif.GuardaCoordinates(position);
+        tags.GuardaCoordinates(position);
+}
+
+bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
+    PutPlaceInto(exif);
     if (!exif.SaveCopy(nombre, file, error)) {
         if (error.strstr(file) < 0) error = DString(file) << ": " << error;
         return false;
     }
     nombre = file;
     TeGuarde();
+    return true;
+}
+
+bool TFoto::WriteChanges(const TStringNomFitx& file, DString& error) const {
+    constexpr int kWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
+    constexpr std::string_view kNoPicture("\xFF\xD8\xFF\xDA\0\0", 6);  // a JPEG file up to where it begins
+    TJpegExif tags = exif;
+    PutPlaceInto(tags);
+    return SaveFile(
+               file, kWrite, error,
+               [&](TFicheroZKV& f) { return f.PonTokenBin(kNoPicture.data(), std::ssize(kNoPicture)); }) &&
+           tags.SaveCopy(file, file, error);
+}
+
+bool TFoto::TakeChanges(const TStringNomFitx& file, DString& error) {
+    TJpegExif tags;
+    if (!tags.Abre(file, error)) return false;
+    TPuntoCoord place;
+    DString none;
+    position = tags.GetCoordinates(place, none) ? place : TPuntoCoord();
+    if (const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment)) {
+        TTifTag unsaved = *comment;
+        unsaved.changed = true;
+        exif.SetTag(std::move(unsaved));
+    } else {
+        exif.RemoveTag(EXIF_Photo, TAG_UserComment);
+    }
+    TeModifique();
     return true;
 }
 

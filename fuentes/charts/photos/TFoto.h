@@ -18,6 +18,9 @@ public:
 
     bool Tiene_Coordenadas() const { return position.Rellenado(); }
     static TEnumCampo GetCampoDeExifTag(const TTifTag& tag);  // registers it
+    // What a user changes of a photo, its comment and its place, in a small file without a picture.
+    bool WriteChanges(const TStringNomFitx& file, DString& error) const;
+    bool TakeChanges(const TStringNomFitx& file, DString& error);
 
     // ---- On the map (PhotoPainting.cpp)
     TSizeIG SizeOnMap() const;  // as the settings say; 0: nothing is painted
@@ -55,6 +58,7 @@ public:
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
 
 private:
+    void PutPlaceInto(TJpegExif& tags) const;
     const TTifTag* TagOf(TEnumCampo field) const;  // null: it has none
 };
 

@@ -266,6 +266,18 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
     return villages;
 }
 
+// Whether one is of the street that was typed. One that has the number as well comes first: of neighbouring
+// maps that both know the street, one may lack the house.
+bool PutMeantFirst(std::vector<TGeoCode>& found, const TGeoCode& typed) {
+    const auto isMeant = [&](const TGeoCode& address) {
+        return SameName(address.street, typed.street) || SameName(address.street_short, typed.street);
+    };
+    std::ranges::stable_partition(found, [&](const TGeoCode& address) {
+        return typed.streetnum > 0 && address.streetnum == typed.streetnum && isMeant(address);
+    });
+    return std::ranges::any_of(found, isMeant);
+}
+
 // The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
 std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                        int how) {
@@ -280,10 +292,7 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     for (const TGeoCode& reading : readings) {
         found = AddressesLike(document, reading, how);
         if (found.empty()) continue;
-        const auto isMeant = [&](const TGeoCode& address) {
-            return SameName(address.street, reading.street) || SameName(address.street_short, reading.street);
-        };
-        if (std::ranges::any_of(found, isMeant)) return found;
+        if (PutMeantFirst(found, reading)) return found;
         break;  // only names that hold what was typed
     }
     std::vector<TGeoCode> villages;
@@ -297,10 +306,28 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
+// With a floor, a district or a country between and behind. None where a later line names a street better:
+// the first one is a place then.
+std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const DString& text, int how) {
+    const std::vector<TGeoCode> readings = ReadTypedLetter(text);
+    std::vector<TGeoCode> similar;
+    for (const TGeoCode& reading : readings) {
+        std::vector<TGeoCode> found = AddressesLike(document, reading, how);
+        if (PutMeantFirst(found, reading)) {
+            if (SameName(reading.street, readings[0].street)) return found;
+            return {};
+        }
+        if (similar.empty()) similar = std::move(found);
+    }
+    return similar;
+}
+
 std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
     std::vector<TGeoCode> addresses;
     for (const int how : kWaysToFindStreets)
         if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
+    for (const int how : kWaysToFindStreets)
+        if (addresses.empty()) addresses = FindAddressOfLetter(document, question.name, how);
     return addresses;
 }
 
@@ -340,6 +367,8 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         if (places.empty() && !isAddress) continue;
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
+        if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
+            return FindPlaceWithAddress(document, {question.point, -1, where});
         if (places.empty()) return around;
         std::erase_if(places, [&](const TGeoCode& place) {
             return std::ranges::none_of(around, [&](const TGeoCode& there) {
@@ -367,6 +396,15 @@ double DistanceToFile(const FoundItem& item, const TPuntoCoord& place) {
     return least;
 }
 
+// An address that was copied from a letter: its lines are parted as by commas.
+DString OnOneLine(const DString& text) {
+    std::string line(text.View());
+    std::erase(line, '\r');
+    line.resize(line.find_last_not_of(" \n") + 1);
+    std::ranges::replace(line, '\n', ',');
+    return DString(line.c_str());
+}
+
 // Behind the wait window.
 void RunJob(std::function<void(TMonitorProc*)> job) {
     DString error;
@@ -379,7 +417,9 @@ void RunJob(std::function<void(TMonitorProc*)> job) {
 
 }  // namespace
 
-std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& question) {
+std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& asked) {
+    Question question = asked;
+    question.name = OnOneLine(asked.name);
     std::vector<FoundItem> found = Collect(document, question);
     Measure(document, question.point, found);
     if (question.radius >= 0)

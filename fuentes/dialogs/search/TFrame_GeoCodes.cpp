@@ -6,6 +6,7 @@
 #include "geocoding/TGeoCode.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 
@@ -47,7 +48,12 @@ bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
     frame->CallAfter([frame] { frame->EditCity->wxTextCtrl::SetFocus(), frame->BotOk->SetDefault(); });
     if (host.ShowModalFrame(frame, false) != ANSWER_Ok) return false;
     address = frame->results_[frame->ListViewResults->ItemIndex];
-    if (document) document->Mapas().OpenMapOf(address);
+    if (!document) return true;
+    document->Mapas().OpenMapOf(address);
+    VectorS<DString> countries;
+    int usual;
+    Config->Mapa.DefaultCountry = DString(frame->ComboBoxPais->Text).c_str();
+    document->GetCountryList(countries, usual);  // the window begins with it next time
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "base/TUnidades.h"
 #include "dialogs/FormFields.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "vcl/controls/DateRichColour.h"
 
 void TForm_Tiempos_Tracks::DeclareControls() {
@@ -14,8 +15,10 @@ void TForm_Tiempos_Tracks::DeclareControls() {
 }
 
 bool TForm_Tiempos_Tracks::Ejecuta(TVolGPS& track) {
-    TTemps now;
-    now.Set_Ahora();
+    TTempsUTC moment;
+    moment.Set_Ahora();
+    const TTempsLocal now =
+        track.hora_local_fijada ? TTempsLocal(moment, track.hora_local) : TTempsLocal(moment);
     DateTimePickerFecha->DateTime = now;
     DateTimePickerHora->DateTime = now;
     EditVelocidad->Text = DString();
@@ -26,9 +29,7 @@ bool TForm_Tiempos_Tracks::Ejecuta(TVolGPS& track) {
     DateTimePickerFecha->GetTemps(local);
     DateTimePickerHora->GetTemps(timeOfDay);
     local.Set_Hora(timeOfDay);
-    TTempsUTC start;
-    Pasa_a_UTC(local, start);
-    track.Asigna_Fecha_Velocidad(start, Unidades.Convierte_a_Metrico(speed_, MAG_Speed));
+    track.Asigna_Fecha_Velocidad(TypedMoment(track, local), Unidades.Convierte_a_Metrico(speed_, MAG_Speed));
     return true;
 }
 

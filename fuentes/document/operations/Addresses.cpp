@@ -58,7 +58,12 @@ int TDatos_VarnoGPS::GetAdvGeocodingCaps() {
 }
 
 bool TDatos_VarnoGPS::GetCountryList(VectorS<DString>& countries, int& chosen) {
-    DString usual = Config->Mapa.DefaultCountry.d_str(), local = usual;
+    DString usual = Config->Mapa.DefaultCountry.d_str();
+    for (const TMapa& map : Mapas().OpenMaps())  // it may have been chosen by the name in its own language
+        for (int i = 0; map.vectorMap && i < map.vectorMap->localCountries.Numero(); i++)
+            if (InProgramPage(map.vectorMap->localCountries[i]) == usual)
+                Config->Mapa.DefaultCountry = InProgramPage(map.vectorMap->countries[i]).c_str();
+    DString local = usual = Config->Mapa.DefaultCountry.d_str();
     if (const TMapaVectorialBase* map = Mapas().GetDefaultRoutingMap()) {
         int own = 0;
         for (int i = 0; i < map->countries.Numero(); i++)

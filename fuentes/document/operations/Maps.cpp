@@ -6,6 +6,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TMapaDownload.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -64,9 +65,11 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
     if (!intoFile) return cut;
 
     // Saved like any map: that knows all formats which the dialog lists.
+    const ReplacedElement replaced(name, target);
     const bool saved = cut && target.GravateComo(name, error, monitor, nullptr);
     ElemsIO.MessageBoxIO2(saved, error);
     if (!saved) return false;
+    replaced.FileWasReplaced();
     Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
     TellWhere(PtrIdiomaDef->Mapas[21970], name);  // "The part of the map is in %s."
     return true;

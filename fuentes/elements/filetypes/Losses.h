@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/RefElemento.h"
 
@@ -26,6 +28,9 @@ DString LossText(const TStringNomFitx& file, const DString& lost);  // the sente
 // About a file that is to be the element's own. Answers ANSWER_Yes to write it, also when nothing would be
 // lost; ANSWER_No to choose another name.
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
+
+// The open element that was read from a file, or null.
+inline std::function<TElementoGPS*(const TStringNomFitx& file)> OpenElementOf;
 
 // Another open element that was read from the file into which `e` is to be saved. What it shows is in no file
 // any more then, so it counts as unsaved, under a free name: whatever saves it keeps away from the new file.

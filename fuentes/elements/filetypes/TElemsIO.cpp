@@ -296,10 +296,14 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo type) {
 }
 
 ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e) {
-    if (file.View() == e.nombre.View()) return;
     TElementoGPS* root = e.padre;
-    while (root && root->padre) root = root->padre;
-    TElementoGPS* const other = root ? root->Busca_Elemento_GPS_nom(file) : nullptr;
+    if (!root) {  // a part of others, which may have their name
+        if (OpenElementOf) other_ = OpenElementOf(file);
+        return;
+    }
+    if (file.View() == e.nombre.View()) return;
+    while (root->padre) root = root->padre;
+    TElementoGPS* const other = root->Busca_Elemento_GPS_nom(file);
     for (const TElementoGPS* holder = &e; holder; holder = holder->padre)
         if (holder == other) return;
     other_ = other;
@@ -313,6 +317,7 @@ void ReplacedElement::FileWasReplaced() const {
     other->nombre = UnusedName(*root, other->nombre);
     other->bits.nuevo = true;
     other->TeModifique();
+    other->Post_DatosModificados(other);
 }
 
 // It could only be read because its old file could; or because of what it holds.

@@ -207,12 +207,6 @@ bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool fill
     return true;
 }
 
-// Its title, else the name that it came with, else its file's.
-DString NameOf(const TVolGPS& track, const TStringNomFitx& file) {
-    if (track.nombre_corto.strlen()) return track.nombre_corto;
-    return NameInGpx(track, file);
-}
-
 // What the user has changed since doesn't stand there as it was.
 void UpdateKept(TItemXML& texts, const TVolGPS& track, const GpxForm& form) {
     const std::string_view sport = SportOf(track);
@@ -246,7 +240,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     TItemXML texts;
     AddKeptGpx(texts, track);
     UpdateKept(texts, track, form);
-    texts.AddStr("name", NameOf(track, name));
+    texts.AddStr("name", NameInGpx(track, name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     AddEntered(*texts.NewItem("extensions"), EnteredRecords(track, form.file));
     FitIntoDocument(texts, form.document);
@@ -553,11 +547,19 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     }
     xml.Close();
 
-    int type = 0;
-    DString name;
-    for (const TPuntVol& point : track.puntos)
-        if (point.Hay_Icono_Course_Garmin(type, name) && HasTime(point) && writer.Locate(point))
-            writer.CoursePoint(point, type, name);
+    for (const TPuntVol& point : track.puntos) {
+        const TBaliza* waypoint = StoredWaypoint(point);
+        if (!waypoint || !HasTime(point) || !writer.Locate(point)) continue;
+        int type = 0;
+        DString name;
+        if (!point.Hay_Icono_Course_Garmin(type, name)) {
+            const char* symbol = GarminIcons.MapSourceText(waypoint->GetSubString(TBaliza::Symbol));
+            type = TGarminIcons::Busca_GarminCourseTCX_ID(symbol);  // "Generic" for most
+            name = waypoint->GetSubString(TBaliza::Name);
+            if (!name.strlen()) name = symbol;
+        }
+        writer.CoursePoint(point, type, name);
+    }
     return xml.Finish();
 }
 

@@ -201,6 +201,11 @@ DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file) {
     return given.strlen() ? given : NameForFile(file);
 }
 
+DString NameInGpx(const TVolGPS& track, const TStringNomFitx& file) {
+    if (track.nombre_corto.strlen()) return track.nombre_corto;
+    return NameInGpx(static_cast<const TBalizasBase&>(track), file);
+}
+
 void ForgetGpxName(TBalizasBase& element) {
     if (TExtensionGPXcont* name = element.Contenedor ? element.Contenedor->Busca_ExtGPXtag("name") : nullptr)
         element.Contenedor->extensiones->EliminaP(name);

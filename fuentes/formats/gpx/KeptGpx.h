@@ -28,6 +28,7 @@ DString GivenGpxName(const TBalizasBase& element, const TStringNomFitx& file);
 DString TitleOrGpxName(const TVolGPS& track);  // the user's title, else the name that it came with
 void KeepGpxName(TBalizasBase& element, const DString& name);
 DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file);  // without one, its file's
+DString NameInGpx(const TVolGPS& track, const TStringNomFitx& file);         // ... and before both its title
 void ForgetGpxName(TBalizasBase& element);
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element);  // all but the name and the root
 bool HasKeptGpx(const TBalizasBase& element);                    // ... there are some

@@ -4,6 +4,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlSink.h"
 #include "formats/kml/KmlFiles.h"
 #include "tracks/TVolGPS.h"
@@ -57,7 +58,7 @@ private:
         for (const TBaliza& waypoint : list)
             if (GoesOn()) AnyadePlacemark_Wpt(waypoint);
         if (list.Tipo() == OBJ_Route) {
-            OpenPlacemark(static_cast<const TRuta&>(list), nullptr);
+            OpenPlacemark(static_cast<const TRuta&>(list), NameInGpx(list, list.nombre), nullptr);
             OpenLine();
             for (const TBaliza& waypoint : list) Coord_a_StrKml(waypoint.Coord, waypoint.Coord.alt, " ");
             Close(3);
@@ -74,7 +75,7 @@ private:
         const bool broken = std::ranges::any_of(points, starts);
         const AltitudeSource source = ChosenAltitudeSource();
         const bool in_the_air = track.Vuelo_con_Alturas() && IsFlight(track);
-        OpenPlacemark(track, track.comentarios);
+        OpenPlacemark(track, NameInGpx(track, track.nombre), track.comentarios);
         if (broken) xml_.Open("MultiGeometry");
         OpenLine(in_the_air);
         for (const TPuntVol& point : points) {
@@ -101,10 +102,10 @@ private:
         xml_.Text("name", list.nombre.nom_fitx_ext());
     }
 
-    void OpenPlacemark(const TTrackRutaBase& line, const char* description) {
+    void OpenPlacemark(const TTrackRutaBase& line, const DString& name, const char* description) {
         constexpr uint32_t kOpaque = 0xFF000000;
         xml_.Open("Placemark");
-        xml_.Text("name", NameForFile(line.nombre));
+        xml_.Text("name", name);
         if (description) xml_.Text("description", description);
         xml_.Open("Style");
         xml_.Open("LineStyle");

@@ -9,6 +9,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "geo/positions/TRectCoordf.h"
 #include "maps/element/TMapa.h"
 #include "tracks/TVolGPS.h"
@@ -167,10 +168,10 @@ void SelectionMenu::Remove(TTipoObjetoGPS kind) {
 void SelectionMenu::PopupSelectEliminarWaypointsClick() { Remove(OBJ_Waypoint); }
 
 void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
-    TBalizas file(nullptr);
+    TBalizas file;
+    file.Set_Default_New_Name();
     ForEach(OBJ_Waypoint, [&](TElementoGPS& waypoint) {
-        TElementoGPS::TParamsClonate clone{OBJ_Waypoint, &file.Anyade()};
-        waypoint.Clonate(clone);
+        file.Anyade(*CopyFor(file, static_cast<TBaliza&>(waypoint)).release(), -1, false);
     });
     EmptySelection();
     if (file.Numero() && ElemsIO.Guarda_Elemento_Como(file)) view_.Modificado_Objetos(false, nullptr);

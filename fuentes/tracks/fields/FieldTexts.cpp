@@ -55,6 +55,12 @@ bool ReadTimeZone(const CDString& text, TDifTemps& offset) {
     return true;
 }
 
+TTempsUTC TypedMoment(const TVolGPS& track, const TTemps& typed) {
+    TTempsUTC moment;
+    track.hora_local_fijada ? Pasa_a_UTC(typed, moment, track.hora_local) : Pasa_a_UTC(typed, moment);
+    return moment;
+}
+
 bool IsGrowing(const TVolGPS& track) {
     return track.en_vivo && (track.otra_parte || (track.datos_movil && Config->Estado_Ploteo != 0));
 }

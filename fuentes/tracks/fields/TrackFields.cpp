@@ -454,7 +454,7 @@ bool ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
         return false;
     if (field == CAMPO_TrackDate && !value.texto.strlen()) moved.Set_Fecha(TTemps(value.valor));
     if (track.NumeroPuntos() && track.Pregunta_Firma_Editable(true))
-        track.Desplaza_Todo({0, 0}, 0, 0, moved.Segs1970() + track.Hora_Local_Vol() - track.puntos.TimeAt(0));
+        track.Desplaza_Todo({0, 0}, 0, 0, TypedMoment(track, moved).Segs1970() - track.puntos.TimeAt(0));
     return true;
 }
 

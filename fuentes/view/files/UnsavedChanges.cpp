@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/FolderServices.h"
+#include "charts/photos/TFoto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
@@ -28,6 +29,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -93,10 +95,19 @@ TMapaVectorial* DrawnOn(const TElementoGPS& e) {
     return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
 }
 
-// No copy could hold them: what was changed of a picture's place, of heights, or of photos.
+// A picture that was calibrated, or still is, and has no map file yet.
+TMapa* Calibrated(TElementoGPS& e) {
+    auto* const map = dynamic_cast<TMapa*>(&e);
+    const bool placed = map && !map->vectorMap && map->points.Numero() && !map->calibrationMode;
+    return placed && TFitxUtils::Verifica_Existencia_Archivo(map->imageFile) &&
+                   !TFitxUtils::Verifica_Existencia_Archivo(map->nombre)
+               ? map
+               : nullptr;
+}
+
+// No copy could hold them: what was changed of the place that a picture had, or of heights.
 bool AreChangesLost(TElementoGPS& e) {
-    const TTipoObjetoGPS kind = e.Tipo();
-    return kind == OBJ_Map ? !DrawnOn(e) : kind == OBJ_ElevationModel || kind == OBJ_Photo;
+    return e.Tipo() == OBJ_Map ? !DrawnOn(e) && !Calibrated(e) : e.Tipo() == OBJ_ElevationModel;
 }
 
 TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
@@ -106,7 +117,7 @@ TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
 
 // Also what saves itself: its file may not hold all of it, or its disk be full, read-only or gone.
 bool NeedsCopy(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_ElementSet || DrawnOn(e)) return true;
+    if (e.Tipo() == OBJ_ElementSet || e.Tipo() == OBJ_Photo || DrawnOn(e) || Calibrated(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
@@ -124,10 +135,24 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
     return written;
 }
 
+bool WriteCalibrated(TMapa& map, TStringNomFitx& copy, DString& error) {
+    const TStringNomFitx own = map.nombre;
+    copy.Cambia_Ext("IMP");
+    const bool written = map.GravateComo(copy, error, nullptr, nullptr);
+    map.nombre = own;
+    map.TeModifique();
+    return written;
+}
+
 // It keeps its name, and stays changed. `whole`: false when only its file has some of its points, and can't
 // be read.
 bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
     if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
+    if (TMapa* const map = Calibrated(e)) return WriteCalibrated(*map, copy, error);
+    if (const auto* const photo = dynamic_cast<const TFoto*>(&e)) {
+        copy.Cambia_Ext("jpg");
+        return photo->WriteChanges(copy, error);
+    }
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
     if (!clone || !e.Clonate(cloning)) return false;
@@ -380,6 +405,23 @@ TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFil
     return map;
 }
 
+TElementoGPS* AddCalibrated(TVisor_VarnoGPS& view, const Note& note) {
+    auto map = std::make_unique<TMapa>();
+    if (!map->LeeTot(note.copy, nullptr)) return nullptr;
+    map->MakeNamesAbsolute();
+    map->nombre = UnusedName(view, note.file);
+    return AddNewFile(view, std::move(map));
+}
+
+// Undo does not take that back.
+TElementoGPS* PutBackPhoto(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+    DString error;
+    auto* const photo = intoFile ? dynamic_cast<TFoto*>(OpenFile(view, note.file)) : nullptr;
+    if (!photo || !photo->TakeChanges(note.copy, error)) return nullptr;
+    view.Modificado_Objetos(false, photo);
+    return photo;
+}
+
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     VectorP<TElementoGPS> read;
     DString error;
@@ -415,6 +457,8 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     BringBackChanged(view);
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
+    if (TMapa* const map = view.Datos().Mapas().Primario(); map && Calibrated(*map) && !map->Modificado())
+        changed.Anyade(*map);
     // The disk of a recording may hang.
     std::vector<TElementoGPS*> recordingsLast;
     for (TElementoGPS& e : changed) {
@@ -511,8 +555,10 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                            std::ranges::none_of(returned.entries, [&](const auto& entry) {
                                return entry.element && entry.element->nombre == note.file;
                            });
-        TElementoGPS* const file = note.kind == OBJ_ElementSet ? PutBackSet(view, note, first)
-                                   : note.kind == OBJ_Map      ? PutBackDrawn(view, note, first)
+        TElementoGPS* const file = note.kind == OBJ_ElementSet     ? PutBackSet(view, note, first)
+                                   : note.copy.es_extension("IMP") ? AddCalibrated(view, note)
+                                   : note.kind == OBJ_Map          ? PutBackDrawn(view, note, first)
+                                   : note.kind == OBJ_Photo        ? PutBackPhoto(view, note, first)
                                    : first && IsStillOne(view, note)
                                        ? OpenChangedFile(view, note.file, note.copy)
                                        : AddAsNew(view, note);

@@ -1,4 +1,6 @@
 // The commands that choose where to go, and by which roads.
+#include <array>
+
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/choosers/TForm_Seleccion_Baliza.h"
@@ -239,15 +241,32 @@ CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)
             }};
 }
 
+// On what a way depends: the selected road route is planned anew with it.
+CommandRow WayRow(TComandasVarnoGPS id, std::function<void(const char* param)> change,
+                  std::function<bool()> isOn) {
+    CommandRow row = OptionRow(id, std::move(change), std::move(isOn));
+    row.run = [choose = row.run](CommandCall& call) {
+        const auto wishes = [] {
+            return std::array<int, 3>{Config->TiempoReal.Vehicle_Type, Config->Rutas.Algorithm_Shortest_Route,
+                                      Config->Rutas.Params_Shortest_Route};
+        };
+        const std::array<int, 3> former = wishes();
+        choose(call);
+        if (wishes() != former && Config->TiempoReal.Vehicle_Type != VEHICLE_Boat)
+            PlanSelectedRouteAgain(call.view);
+    };
+    return row;
+}
+
 CommandRow CriterionRow(TComandasVarnoGPS id, RouteCriterion criterion) {
-    return OptionRow(
+    return WayRow(
         id, [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = criterion; },
         [=] { return Config->Rutas.Algorithm_Shortest_Route == criterion; });
 }
 
 CommandRow RoadKindRow(TComandasVarnoGPS id, RoutingOption bit) {
     const auto isOn = [bit] { return (Config->Rutas.Params_Shortest_Route & bit) != 0; };
-    return OptionRow(
+    return WayRow(
         id,
         [=](const char* param) {
             SetBitConfig(Config->Rutas.Params_Shortest_Route, bit, *param ? std::atoi(param) : !isOn());
@@ -260,16 +279,9 @@ CommandRow VehicleRow(TComandasVarnoGPS id, VehicleType vehicle, int mode) {
         if (mode != kAnyMode) Config->TiempoReal.XX_OffRoadOnRoadMode = mode;
         Config->TiempoReal.Vehicle_Type = vehicle;
     };
-    CommandRow row = OptionRow(id, change, [=] {
+    return WayRow(id, change, [=] {
         return Config->TiempoReal.Vehicle_Type == vehicle && (mode == kAnyMode || IsOnRoad() == bool(mode));
     });
-    row.run = [vehicle, choose = row.run](CommandCall& call) {
-        const int former = Config->TiempoReal.Vehicle_Type;
-        choose(call);
-        if (Config->TiempoReal.Vehicle_Type != former && vehicle != VEHICLE_Boat)
-            PlanSelectedRouteAgain(call.view);
-    };
-    return row;
 }
 
 CommandRow PlanningSwitch(TComandasVarnoGPS id, TboolConfig* (*setting)(),
@@ -350,7 +362,7 @@ CommandRows GuidanceCommands() {
             RecalculaRutaRouting),
         CriterionRow(CMD_ShortestWay, ROUTE_Shortest),
         CriterionRow(CMD_FastestWay, ROUTE_Fastest),
-        OptionRow(
+        WayRow(
             CMD_ShortestOrFastest,
             [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = !isFastest(); }, isFastest),
         RoadKindRow(CMD_UseTollRoads, ROUTE_Tolls),

@@ -10,6 +10,8 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "view/charts/WithPhotos.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/tools/Insertion.h"
 
 namespace {
@@ -82,6 +84,32 @@ TEST_F(Photos, AreSeenWholeWhenTheViewIsFittedToThem) {
     }
 }
 
+TEST_F(Photos, CommentsAndPlacesOutlastALogOut) {
+    const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
+    const TPuntoCoord elsewhere = Place(3, 42);
+    const std::string original = Bytes(Photo("trip/a.jpg", placed + "-UserComment=old"));
+    Photo("trip/b.jpg", "-Make=Camera");
+    for (const auto& photo : Folder().Photos()) {
+        TValCampo value;
+        value.texto = photo->Tiene_Coordenadas() ? "" : "The hut\nin May";
+        EXPECT_TRUE(photo->Modifica_Campo_Global2(comment, value, error));
+        photo->position = photo->Tiene_Coordenadas() ? TPuntoCoord() : elsewhere;
+    }
+    for (int logOuts = 0; logOuts < 2; logOuts++) {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        Start();
+        bool close = false;
+        view->Carga_AutoOpen(close);
+    }
+    EXPECT_TRUE(messages.empty());
+    EXPECT_EQ(Bytes(docs / "trip/a.jpg"), original);
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    const std::string tags = "exiftool -s3 -UserComment -Make -c %.4f -GPSPosition ";
+    EXPECT_EQ(Output(tags + (docs / "trip/a.jpg").string()), "");
+    EXPECT_EQ(Output(tags + (docs / "trip/b.jpg").string()), "The hut.in May\nCamera\n42.0000 N, 3.0000 E\n");
+}
+
 TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     Show<TVolGPS>(SavedTrack("t.trk"));
     TFoto& photo = Show<TFoto>(Photo("loose.jpg", placed + "-UserComment=old -FNumber=5.6").c_str());
@@ -132,13 +160,17 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
 }
 
 TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
+    Config->Fotos.Abre_Subdirectorios_Fotos = true;
     Photo("trip/a.jpg", placed);
-    Photo("trip/b.jpg");
+    for (const char* name : {"trip/b.jpg", "trip/more/c.jpg"}) Photo(name);
     TFotos& folder = Folder();
-    EXPECT_TRUE(view->Elimina_Objeto(*folder.ElemN(0)));
-    EXPECT_EQ(Names(folder), "b.jpg");
-    view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+    for (TElementoGPS* parent : {static_cast<TElementoGPS*>(&folder), folder.ElemN(2)}) {
+        const std::string all = Names(*parent);
+        EXPECT_TRUE(view->Elimina_Objeto(*parent->ElemN(0)));
+        EXPECT_NE(Names(*parent), all);
+        view->Ejecuta_Comanda(CMD_Undo);
+        EXPECT_EQ(Names(*parent), all);
+    }
 
     TFoto& photo = *folder.Photos()[0];
     const TPuntoCoord before = photo.position;
@@ -147,7 +179,7 @@ TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
     EXPECT_EQ(InsertWithUndo(view.get(), photo, -1, *waypoint, false, error), &photo);
     EXPECT_EQ(photo.position, Place(3, 42));
     view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(Names(folder), "a.jpg|b.jpg");
+    EXPECT_EQ(Names(folder), "a.jpg|b.jpg|more");
     EXPECT_EQ(photo.position, before);
 }
 
