@@ -225,11 +225,14 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place) {
     const RefElemento alive = &route;
     const Mobile* const mobile = SelectedMobile(view);
+    TPuntoCoord to = place;
+    if (route.roadPath && mobile && mobile->Ruta_Nav == &route)  // it stays one until it is computed again
+        return void(
+            ChangeElement(view, route[moved], [&] { return route[moved].Desplaza_a(to, -1, DESPL_Normal); }));
     TRuta found;
     TakeStyle(found, route);
     DString failure;
-    const bool planned = route.roadPath && !(mobile && mobile->Ruta_Nav == &route) &&
-                         FindWayBy(view, StopsWith(route, moved, place), found, &failure);
+    const bool planned = route.roadPath && FindWayBy(view, StopsWith(route, moved, place), found, &failure);
     if (!alive) return;
     if (planned) view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
     ChangeElement(view, route, [&] {
