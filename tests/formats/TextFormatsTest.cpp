@@ -77,10 +77,16 @@ TEST_F(TextFormats, IgcOfTodaysRecorders) {
     EXPECT_FALSE(TVolGPS().Lee(files.Set("c.igc", "B2359504510123N00712345EA0000000012\r\n"), error));
     EXPECT_THAT(Error(), StartsWith("Record HFDTE"));
 
-    const auto unset = Open("unset.igc",
-                            "AXCS123\r\nHFDTE150723\r\nHFTZNTIMEZONE:0.0\r\n"
-                            "B2359504510123N00712345EA00000-0012\r\n");
-    EXPECT_FALSE(unset->hora_local_fijada);
+    const struct {
+        const char* zone;
+        double hours;
+    } zones[] = {{"0.0", 0}, {"+05:30", 5.5}, {"-03:30", -3.5}};
+    for (const auto& [zone, hours] : zones) {
+        const auto flight = Open("zone.igc", "AXCS123\r\nHFDTE150723\r\nHFTZNTIMEZONE:" + std::string(zone) +
+                                                 "\r\nB2359504510123N00712345EA00000-0012\r\n");
+        EXPECT_EQ(flight->hora_local_fijada, hours != 0) << zone;
+        EXPECT_EQ(flight->hora_local.segs, -hours * 3600) << zone;
+    }
 }
 
 TEST_F(TextFormats, Plt) {

@@ -204,6 +204,12 @@ std::string_view AfterColon(std::string_view line) {
     return colon == line.npos ? std::string_view() : Trimmed(line.substr(colon + 1));
 }
 
+// Recorders write it as 5.5 or +05:30.
+double ZoneSeconds(std::string_view value) {
+    TDifTemps zone;
+    return zone.Lee_Hora(std::string(value).c_str()) ? zone.segs : ParseReal(value) * kSecondsPerHour;
+}
+
 // What follows the prefix of one of the program's L records; "" for any other.
 std::string_view OwnPart(std::string_view line) {
     return line.starts_with(kOwn) || line.starts_with(kFormerOwn) ? line.substr(kOwn.size())
@@ -341,9 +347,9 @@ private:
         if (code == "DTE") return points_.ReadDate(line.View());
         if (code == "DTM") return;
         // A recorder says 0 until somebody sets its zone.
-        if (const double hours = ParseReal(value);
-            code == kOwnZone || (code == kRecordersZone && hours != 0)) {
-            track_.hora_local = -hours * kSecondsPerHour;
+        if (const double zone = ZoneSeconds(value);
+            code == kOwnZone || (code == kRecordersZone && zone != 0)) {
+            track_.hora_local = -zone;
             track_.hora_local_fijada = true;
             if (code == kOwnZone) return;
         }
