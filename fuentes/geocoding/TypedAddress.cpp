@@ -26,13 +26,13 @@ Words Split(std::string_view text, std::string_view separators) {
 
 bool BeginsWithDigit(std::string_view word) { return !word.empty() && Disdigit(word[0]); }
 
-// "nº", "Nr.", "No.": a number follows. "Nova" and "N" are names.
+// "nº", "Nr.", "No": a number follows. "Nova", "N" and "NW" are names.
 bool IsNumberSign(const std::string& word) {
     const std::u16string letters = TCodePageHelper::A_UTF16(word, 0);
     constexpr size_t kLongest = 4;
     return letters == u"#" || letters == u"№" ||
            ((letters[0] == u'n' || letters[0] == u'N') && letters.size() > 1 &&
-            (letters.size() == 2 ||
+            ((letters.size() == 2 && std::u16string_view(u".º°oOrR").find(letters[1]) != letters.npos) ||
              (letters.size() <= kLongest && letters.find_first_of(u".º°") != letters.npos)));
 }
 

@@ -65,6 +65,7 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Lane, n.º12, Bath", "Mill Lane", 12},
         {"Mill Lane Nr. 12 Bath", "Mill Lane", 12},
         {"Rua Nova 12, Bath", "Rua Nova", 12},
+        {"12 NW 23rd Ave, Bath", "NW 23rd Ave", 12},
         {"12, Rue du Mai, Bath", "Rue du Mai", 12},
         {"12 Rue du 8 Mai 1945, Bath", "Rue du 8 Mai 1945", 12},
         {"5th Avenue 7, Bath", "5th Avenue", 7},
