@@ -252,8 +252,7 @@ CommandRow WayRow(TComandasVarnoGPS id, std::function<void(const char* param)> c
         };
         const std::array<int, 3> former = wishes();
         choose(call);
-        if (wishes() != former && Config->TiempoReal.Vehicle_Type != VEHICLE_Boat)
-            PlanSelectedRouteAgain(call.view);
+        if (wishes() != former) PlanSelectedRouteAgain(call.view);
     };
     return row;
 }

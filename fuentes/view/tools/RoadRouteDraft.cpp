@@ -212,7 +212,9 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     const RefElemento alive = selected ? selected->GetPadreTipo(OBJ_Route) : nullptr;
     auto* const route = dynamic_cast<TRuta*>(static_cast<TElementoGPS*>(alive));
     const Mobile* const mobile = SelectedMobile(view);
-    if (!route || !route->roadPath || route->Numero() < 2 || (mobile && mobile->Ruta_Nav == route)) return;
+    if (!route || !route->roadPath || route->Numero() < 2 || (mobile && mobile->Ruta_Nav == route) ||
+        Config->TiempoReal.Vehicle_Type == VEHICLE_Boat)
+        return;
     TRuta found;
     TakeStyle(found, *route);
     if (!FindWayBy(view, StopsOf(*route), found) || !alive) return;

@@ -24,7 +24,7 @@ private:
 // Each is one step of undo. The ends and stops keep what the user has made of them, the route its colour and
 // width.
 //
-// The selected road route is planned anew, unless it is being navigated.
+// The selected road route is planned anew, unless it is being navigated, or he travels by boat.
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view);
 // The way goes over the new place: along the roads where it was planned on them, else straight.
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place);
