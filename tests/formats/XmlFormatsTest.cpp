@@ -293,6 +293,13 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     Save(*track, "c.tcx");
     EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
                 testing::ContainsRegex("<Name>Fountain<.*>Generic<.*<Name>Summit<.*>Summit<"));
+
+    for (TPuntVol& point : track->puntos) point.Temps = 0;  // a planned tour
+    track->RecalculateTodo();
+    Save(*track, "d.tcx");
+    const auto planned = Open("d.tcx", Run("cat d.tcx"));
+    ASSERT_EQ(planned->NumeroPuntos(), 3);
+    EXPECT_TRUE(planned->puntos[0].Baliza() && planned->puntos[1].Baliza());
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {

@@ -101,7 +101,7 @@ public:
         xml_.Attribute("lon", Fixed(longitude_, kDegreeDecimals));
         if (const float altitude = StoredAltitude(point, source_); IsAltitude(altitude))
             xml_.Value("ele", xml_.Scratch().Shortest(altitude).View());
-        Time("time", point);
+        if (HasTime(point)) Time("time", point.Temps);
         const TBaliza* waypoint = StoredWaypoint(point);
         if (waypoint && form_.listsWaypoints && StandsInList(*waypoint)) waypoint = nullptr;
         keep(KeptPointText::BeforeComment);
@@ -119,9 +119,9 @@ public:
     }
 
     // Also one without a position.
-    void TcxPoint(const TPuntVol& point) {
+    void TcxPoint(const TPuntVol& point, double time) {
         xml_.Open("Trackpoint");
-        Time("Time", point);
+        Time("Time", time);
         if (Locate(point)) TcxPosition();
         if (const float altitude = StoredAltitude(point, source_); IsAltitude(altitude))
             xml_.Value("AltitudeMeters", Fixed(altitude, 6));
@@ -135,10 +135,10 @@ public:
         xml_.Close();
     }
 
-    void CoursePoint(const TPuntVol& point, int type, const DString& name) {
+    void CoursePoint(double time, int type, const DString& name) {
         xml_.Open("CoursePoint");
         xml_.Text("Name", name);
-        Time("Time", point);
+        Time("Time", time);
         TcxPosition();
         xml_.Value("PointType", TGarminIcons::Busca_GarminCourseTCX_Str(type));
         xml_.Close();
@@ -149,8 +149,8 @@ private:
         return xml_.Scratch().Fixed(value, decimals).View();
     }
 
-    void Time(const char* name, const TPuntVol& point) {
-        if (HasTime(point)) xml_.Value(name, xml_.Scratch().IsoTime(point.Temps).View());
+    void Time(const char* name, double time) {
+        if (time > 0) xml_.Value(name, xml_.Scratch().IsoTime(time).View());
     }
 
     void TcxPosition() {
@@ -523,7 +523,16 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
            xml.Finish() && file.SetEndOfFile();
 }
 
+// The places of a course belong to its points by their times. A planned tour has none, so it gets those of a
+// walker who sets out on a day that nobody takes for his own.
 bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    constexpr double kYear2000 = 946684800, kWalk = 4 / 3.6;
+    const bool planned = track.sin_fecha;
+    const double length = std::max(track.Distancia_Total(), 0.0);
+    const auto timeOf = [&](const TPuntVol& point) {
+        if (planned) return kYear2000 + std::max(point.DistAcum, 0.0) / kWalk;
+        return HasTime(point) ? double(point.Temps) : 0;
+    };
     XmlFileSink xml(file);
     xml.Open("TrainingCenterDatabase");
     xml.Attribute("xmlns", kTcx);
@@ -533,8 +542,9 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     xml.Open("Course");
     xml.Text("Name", file.Nombre().nom_fitx_sinext());
     xml.Open("Lap");
-    xml.Value("TotalTimeSeconds", xml.Scratch().Fixed(track.Duracion(), 2).View());
-    xml.Value("DistanceMeters", xml.Scratch().Fixed(std::max(track.Distancia_Total(), 0.0), 2).View());
+    xml.Value("TotalTimeSeconds",
+              xml.Scratch().Fixed(planned ? length / kWalk : double(track.Duracion()), 2).View());
+    xml.Value("DistanceMeters", xml.Scratch().Fixed(length, 2).View());
     xml.Value("Intensity", "Active");
     xml.Close();
 
@@ -542,14 +552,14 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     StepCounter progress(monitor, track.NumeroPuntos());
     xml.Open("Track");
     for (const TPuntVol& point : track.puntos) {
-        if (writer.Locate(point) || HasTime(point)) writer.TcxPoint(point);
+        if (writer.Locate(point) || HasTime(point)) writer.TcxPoint(point, timeOf(point));
         if (!xml.Ok() || !progress.Step()) return EndDocument(xml, false, error, monitor);
     }
     xml.Close();
 
     for (const TPuntVol& point : track.puntos) {
         const TBaliza* waypoint = StoredWaypoint(point);
-        if (!waypoint || !HasTime(point) || !writer.Locate(point)) continue;
+        if (!waypoint || timeOf(point) == 0 || !writer.Locate(point)) continue;
         int type = 0;
         DString name;
         if (!point.Hay_Icono_Course_Garmin(type, name)) {
@@ -558,7 +568,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
             name = waypoint->GetSubString(TBaliza::Name);
             if (!name.strlen()) name = symbol;
         }
-        writer.CoursePoint(point, type, name);
+        writer.CoursePoint(timeOf(point), type, name);
     }
     return xml.Finish();
 }
