@@ -651,7 +651,7 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
 
-    // One that was changed comes back as it was, whether he goes on or not, and may be saved or undone.
+    // One that was changed comes back as it was, whether he goes on or not, and no key takes it all back.
     for (const int reply : {ANSWER_No, ANSWER_Yes}) {
         answer = reply;
         document->Rutas().Vacia();
@@ -672,9 +672,8 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
         TRuta& back = document->Rutas()[0];
         EXPECT_STREQ(back.nombre, name);
         EXPECT_TRUE(back.Modificado() && !back.bits.nuevo);
-        Run(CMD_Undo);
-        EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({600, 700})), 1);
-        EXPECT_FALSE(back.Modificado());
+        EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({0, -400})), 1);
+        EXPECT_FALSE(document->undo.CanUndo());
     }
     TVolGPS& trail = Trail();
     ChangeElement(*view, trail, [&] { return trail.Invertir(), trail.TeModifique(), true; });

@@ -246,7 +246,9 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     Run(CMD_NewLine);
     for (const int x : {100, 200, 300}) Click({x, 100 + x % 200});
     view->Aborta2();
-    document->Mapas().Busca_Mapa(File("sheet.imp"))->TeModifique();
+    TMapa& sheet = *document->Mapas().Busca_Mapa(File("sheet.imp"));
+    sheet.offset = {300, 0};  // its calibration was shifted
+    sheet.TeModifique();
     for (int logOuts = 0; logOuts < 2; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
@@ -258,7 +260,12 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     ASSERT_TRUE(map && map->Modificado());
     ASSERT_EQ(map->vectorMap->GetPolilineas()->Numero(), 1);
     EXPECT_EQ((*map->vectorMap->GetPolilineas())[0].puntos.Numero(), 3);
-    EXPECT_THAT(messages, testing::ElementsAre(testing::EndsWith("/sheet.imp")));  // once
+    const TMapa* const shifted = document->Mapas().Busca_Mapa(File("sheet.imp"));
+    ASSERT_TRUE(shifted && shifted->Modificado());
+    EXPECT_EQ(shifted->offset.x, 300);
+    EXPECT_THAT(messages, testing::IsEmpty());
+    EXPECT_FALSE(document->undo.CanUndo());
+    ASSERT_TRUE(view->SaveFile(*document->Mapas().Busca_Mapa(File("sheet.imp"))));
     ASSERT_TRUE(view->SaveFile(*map));
     DropSavedCopies(*view);
     EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /

@@ -95,17 +95,17 @@ TMapaVectorial* DrawnOn(const TElementoGPS& e) {
     return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
 }
 
-// A picture that was calibrated, or still is, and has no map file yet.
+// A picture that was calibrated, or still is, and whose map file doesn't say so yet.
 TMapa* Calibrated(TElementoGPS& e) {
     auto* const map = dynamic_cast<TMapa*>(&e);
     const bool placed = map && !map->vectorMap && map->points.Numero() && !map->calibrationMode;
-    return placed && TFitxUtils::Verifica_Existencia_Archivo(map->imageFile) &&
-                   !TFitxUtils::Verifica_Existencia_Archivo(map->nombre)
+    return placed && TFitxUtils::Verifica_Existencia_Archivo(map->Pon_Path_Archivo_Mapa(map->imageFile)) &&
+                   (map->Modificado() || !TFitxUtils::Verifica_Existencia_Archivo(map->nombre))
                ? map
                : nullptr;
 }
 
-// No copy could hold them: what was changed of the place that a picture had, or of heights.
+// No copy could hold them.
 bool AreChangesLost(TElementoGPS& e) {
     return e.Tipo() == OBJ_Map ? !DrawnOn(e) && !Calibrated(e) : e.Tipo() == OBJ_ElevationModel;
 }
@@ -136,6 +136,7 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
 }
 
 bool WriteCalibrated(TMapa& map, TStringNomFitx& copy, DString& error) {
+    map.MakeNamesAbsolute();
     const TStringNomFitx own = map.nombre;
     copy.Cambia_Ext("IMP");
     const bool written = map.GravateComo(copy, error, nullptr, nullptr);
@@ -306,9 +307,6 @@ void ForgetNameOfCopy(TElementoGPS& file, const TStringNomFitx& copy) {
 
 // Not by ChangeElement: whether the signature of a flight may go the user has said before.
 void PutBack(TVisor_VarnoGPS& view, TElementoGPS& file, TElementoGPS& changed, const TStringNomFitx& copy) {
-    TUndoEditElementoGPS& undo = view.Datos().undo;
-    const CompleteEdit complete(undo, file);
-    undo.Empila(file, TUndoEditElementoGPS::MODIFIES, false);
     const TStringNomFitx name = file.nombre;
     // Only a copy in the file's own format tells whether it is still signed.
     const bool mayBeSigned =
@@ -361,7 +359,6 @@ void TakeMaps(TConjuntoElemsGPS& set, const Note& note, VectorP<TElementoGPS>& m
     }
 }
 
-// Undo does not take that back.
 TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     VectorP<TElementoGPS> members;
     for (const Note::Member& member : note.members)
@@ -382,7 +379,7 @@ TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile)
     return file;
 }
 
-// The lines take the place of those that the map's file holds. Undo does not take that back.
+// The lines take the place of those that the map's file holds.
 TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     DString error;
     auto* const map = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
@@ -405,15 +402,23 @@ TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFil
     return map;
 }
 
-TElementoGPS* AddCalibrated(TVisor_VarnoGPS& view, const Note& note) {
+TElementoGPS* PutBackCalibrated(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     auto map = std::make_unique<TMapa>();
     if (!map->LeeTot(note.copy, nullptr)) return nullptr;
     map->MakeNamesAbsolute();
-    map->nombre = UnusedName(view, note.file);
-    return AddNewFile(view, std::move(map));
+    auto* const file = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
+    map->nombre = file ? note.file : UnusedName(view, note.file);
+    const bool primary = file && file == view.Datos().Mapas().Primario();
+    if (file) {
+        map->bits.visible = file->bits.visible;
+        if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
+    }
+    auto* const added = static_cast<TMapa*>(AddNewFile(view, std::move(map)));
+    if (added && primary) view.Datos().Mapas().Set_Primario(added);
+    if (added && file) added->bits.nuevo = false;
+    return added;
 }
 
-// Undo does not take that back.
 TElementoGPS* PutBackPhoto(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     DString error;
     auto* const photo = intoFile ? dynamic_cast<TFoto*>(OpenFile(view, note.file)) : nullptr;
@@ -438,6 +443,7 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
 }  // namespace
 
 TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
+    const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     TElementoGPS* const file = OpenFile(view, name);
     VectorP<TElementoGPS> read;
     if (DString error; file && !ReadFile(file->Tipo(), copy, nullptr, read, error, nullptr))
@@ -535,6 +541,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
     returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
+    const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     const RefElemento selected = view.GetObjetoSeleccionado();
     std::vector<DString> lost;
     for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
@@ -556,7 +563,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                                return entry.element && entry.element->nombre == note.file;
                            });
         TElementoGPS* const file = note.kind == OBJ_ElementSet     ? PutBackSet(view, note, first)
-                                   : note.copy.es_extension("IMP") ? AddCalibrated(view, note)
+                                   : note.copy.es_extension("IMP") ? PutBackCalibrated(view, note, first)
                                    : note.kind == OBJ_Map          ? PutBackDrawn(view, note, first)
                                    : note.kind == OBJ_Photo        ? PutBackPhoto(view, note, first)
                                    : first && IsStillOne(view, note)

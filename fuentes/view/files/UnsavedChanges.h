@@ -4,11 +4,11 @@
 class TElementoGPS;
 class TVisor_VarnoGPS;
 
-// Tracks, routes, waypoint files, files that hold several of these, photos and maps that were drawn on, whose
-// changes weren't saved when the program had to end without a question, as with the user's session. Copies of
-// them lie in the folder "unsaved" beside the automatic workspace, and the next start puts the changes back
-// as unsaved ones. A copy goes once its file is saved or closed. Of other changes the next start says that
-// they are lost.
+// Tracks, routes, waypoint files, files that hold several of these, photos, and maps that were drawn on or
+// calibrated, whose changes weren't saved when the program had to end without a question, as with the user's
+// session. Copies of them lie in the folder "unsaved" beside the automatic workspace, and the next start puts
+// the changes back as unsaved ones. Undo doesn't know them: one key would take all of them back. A copy goes
+// once its file is saved or closed. Of other changes the next start says that they are lost.
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view);   // before the program ends
 void SaveWhatSavesItself(TVisor_VarnoGPS& view);  // after that: what could be saved needs no copy
@@ -17,6 +17,5 @@ void KeepWhatCannotSaveItself(TVisor_VarnoGPS& view);
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 
-// Opens the file and gives it what `copy` holds, as an unsaved change that can be undone. Null: it doesn't
-// open.
+// Opens the file and gives it what `copy` holds, as an unsaved change. Null: it doesn't open.
 TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStringNomFitx& copy);
