@@ -440,6 +440,12 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     return added;
 }
 
+// The copy holds only what was changed of a picture, which is on a card or disk that isn't plugged in.
+bool WaitsForItsDisk(const Note& note) {
+    return (note.kind == OBJ_Photo || note.copy.es_extension("IMP")) &&
+           !TFitxUtils::Verifica_Existencia_Carpeta(note.file.npath());
+}
+
 }  // namespace
 
 TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
@@ -552,6 +558,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
             Delete({nullptr, name, {}});
             continue;
         }
+        if (WaitsForItsDisk(note)) continue;
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
         if (!exists && ComesWithGuidance(note.file)) {
             Delete({nullptr, name, note.copy});

@@ -95,14 +95,19 @@ TEST_F(Photos, CommentsAndPlacesOutlastALogOut) {
         EXPECT_TRUE(photo->Modifica_Campo_Global2(comment, value, error));
         photo->position = photo->Tiene_Coordenadas() ? TPuntoCoord() : elsewhere;
     }
-    for (int logOuts = 0; logOuts < 2; logOuts++) {
+    const std::filesystem::path card = docs / "trip", unplugged = docs / "unplugged";
+    for (int logOuts = 0; logOuts < 4; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
+        if (logOuts == 1) std::filesystem::rename(card, unplugged);
+        if (logOuts == 3) std::filesystem::rename(unplugged, card);
         Start();
         bool close = false;
         view->Carga_AutoOpen(close);
+        if (logOuts == 1) messages.clear();  // that the folder is gone
     }
-    EXPECT_TRUE(messages.empty());
+    EXPECT_THAT(messages, testing::IsEmpty());
+    EXPECT_EQ(Folder().Photos().size(), 2);
     EXPECT_EQ(Bytes(docs / "trip/a.jpg"), original);
     EXPECT_TRUE(document->Guardar_Todo(true));
     const std::string tags = "exiftool -s3 -UserComment -Make -c %.4f -GPSPosition ";
