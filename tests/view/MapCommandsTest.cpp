@@ -249,6 +249,11 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa& sheet = *document->Mapas().Busca_Mapa(File("sheet.imp"));
     sheet.offset = {300, 0};  // its calibration was shifted
     sheet.TeModifique();
+    std::filesystem::copy(File("sheet.imp").c_str(), docs / "south.imp");
+    std::ofstream(docs / "atlas.imp") << "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=2,Mercator,\n"
+                                         "Coordinates=1\nDatum=WGS 84\n</Header>\n<HiperMapLayers>\n<HLayer>"
+                                         "<File>south.imp</File></HLayer>\n</HiperMapLayers>\n";
+    Show<TMapa>(File("atlas.imp")).TeModifique();
     for (int logOuts = 0; logOuts < 2; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
@@ -266,6 +271,9 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_FALSE(document->undo.CanUndo());
     ASSERT_TRUE(view->SaveFile(*document->Mapas().Busca_Mapa(File("sheet.imp"))));
+    TMapa* const atlas = document->Mapas().Busca_Mapa(File("atlas.imp"));
+    ASSERT_TRUE(atlas && atlas->Modificado() && atlas->HasSubMaps());
+    ASSERT_TRUE(view->SaveFile(*atlas));
     ASSERT_TRUE(view->SaveFile(*map));
     DropSavedCopies(*view);
     EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
