@@ -1119,6 +1119,26 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
         }
 }
 
+TEST_F(Driving, AWayMayGoOnBehindItsDestination) {
+    TGeoCode from, museum;
+    from.position = At({0, 100}), museum.position = At({900, 500});
+    TRuta& route = *CreaRutaOnRoadVer(*view, from, museum, true, true, false);
+    const int last = route.Numero() - 1;
+    route.roadPath.reset();  // as the route editor does
+    route.Anyade_coord(At({500, 1000}), "Lunch");
+    Stand({0, 100}), Stand({0, 100});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    EXPECT_EQ(Own().Itinerario_Paso, last);
+    EXPECT_LT(Distancia(Own().Destino(), museum.position), 20);
+    Run(CMD_EndNavigation);
+
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, &route);
+    const int stop = route.Busca(TIdiomaDefGPS::MovingMap(191).c_str());  // "Destination"
+    ASSERT_TRUE(stop > 0 && stop < route.Numero() - 1);
+    EXPECT_FALSE(IsTurn(route[stop]));
+    EXPECT_LT(Distancia(route[stop].Coord, museum.position), 20);
+}
+
 TEST_F(Driving, TheWayBackIsPlannedAnew) {
     TGeoCode from, to;
     from.position = At({0, 100}), to.position = At({900, 500});
