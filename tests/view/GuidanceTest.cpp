@@ -1104,7 +1104,8 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
             document->Rutas().Vacia();
             TRuta& saved = Show<TRuta>((docs / file).c_str());
             ASSERT_EQ(saved.Numero(), last + 1);
-            Run(CMD_ByCarOnRoads), Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
+            Run(withStop ? CMD_ByCarOnRoads : CMD_ByBicycleOnRoads);
+            Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
             messages.clear();
             view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
             EXPECT_EQ(Told("Follow the roads?"), 1);
