@@ -100,6 +100,14 @@ protected:
         RunPosted();
     }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
+    static std::string ProgramLog() {  // it stays open in the folder of the first test
+        std::stringstream log;
+        for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+            if (std::error_code gone;
+                read_symlink(file.path(), gone).string().find("varnogps.log") != std::string::npos)
+                log << std::ifstream(file.path()).rdbuf();
+        return log.str();
+    }
     static std::string JourneyLog() {
         KelmLogger->Close();
         TStringNomFitx folder;
@@ -883,6 +891,16 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
     EXPECT_NE(log.find(end), std::string::npos);
     EXPECT_EQ(log.find(end), log.rfind(end));
+}
+
+TEST_F(Driving, ARepeatedInstructionTellsHowFarItIs) {
+    Moving_Map_Goto_Coords(*view, At({900, 500}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    Go({0, 100}, 10);
+    const size_t before = ProgramLog().size();
+    Run(CMD_RepeatInstruction);
+    const std::string said = ProgramLog().substr(before);
+    EXPECT_LT(said.find("after.mp3"), said.find("turnright.mp3")) << said;
 }
 
 TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
