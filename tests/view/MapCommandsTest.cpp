@@ -283,6 +283,16 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
 }
 
+TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {
+    std::filesystem::rename(SavedSheet().c_str(), docs / "Andorra_2025.imp");
+    Show<TMapa>(File("Andorra_2025.imp"));
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    std::filesystem::copy(docs / "Andorra_2025.imp", docs / "Andorra_2024.imp");
+    std::filesystem::rename(docs / "Andorra_2025.imp", docs / "Andorra_2026.imp");
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("Andorra_2026.imp")));
+}
+
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     Show<TMapa>(SavedSheet());
     Run(CMD_JoinMaps, File("whole.rmap"));
