@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::string_view kFileScheme = "file:";
-
 DString WithoutQuery(const DString& address) {
     const int end = address.strchrs(1, "?#");
     return end < 0 ? address : address.SubString(0, end);
@@ -70,30 +68,6 @@ bool WebLink::RunsSomething() const {
     if (kind != File) return kind != Page;
     const TTipoObjetoGPS file = KindOf(IsWebAddress(text.View()) ? WithoutQuery(text) : text);
     return file == OBJ_Script || file == OBJ_MapCreation || file == OBJ_Quality || file == OBJ_Workspace;
-}
-
-bool IsFileAddress(std::string_view text) {
-    const size_t length = kFileScheme.size();
-    return text.size() > length && text[length] == '/' &&
-           !Dstrncmpi(std::string(text).c_str(), kFileScheme.data(), int(length));
-}
-
-DString PathOf(const DString& fileAddress) {
-    constexpr std::string_view kHostBegins = "//", kThisMachine = "localhost";
-    std::string_view coded = fileAddress.View().substr(kFileScheme.size());
-    if (coded.starts_with(kHostBegins)) {
-        const std::string host(coded.substr(2, coded.find('/', 2) - 2));
-        if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
-            coded.remove_prefix(kHostBegins.size() + host.size());
-    }
-    DString path;
-    for (size_t i = 0; i < coded.size(); i++) {
-        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
-                            isxdigit(uint8_t(coded[i + 2]));
-        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
-        if (escape) i += 2;
-    }
-    return path;
 }
 
 DString WithSmallScheme(const DString& link) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/TStringNomFitx.h"
 #include "elements/TTipoObjetoGPS.h"
+#include "files/folders/SafePaths.h"
 
 // What the links of a web page mean to the program, and which pages it trusts.
 
@@ -21,10 +22,6 @@ struct WebLink {
     static WebLink Read(const DString& address, const DString& target);
     bool RunsSomething() const;  // which only trusted pages do unasked
 };
-
-bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/…" or "file:/…"
-// With its "%20" as blanks. Files of another machine keep it: "//server/…".
-DString PathOf(const DString& fileAddress);
 
 DString WithSmallScheme(const DString& link);  // "VGPS://..." is "vgps://..."
 

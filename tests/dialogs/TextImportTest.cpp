@@ -34,6 +34,21 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
 }
 
+TEST_F(TextImport, NumbersMayHaveMarksBetweenTheirThousands) {
+    struct Case {
+        const char* text;
+        char decimal;
+        double value;
+    };
+    const Case cases[] = {
+        {"4,808", '.', 4808}, {"4.808", ',', 4808},        {"4,808", ',', 4.808},
+        {"4,808", 0, 4.808},  {"2.962,06", 0, 2962.06},    {"-1,234,567.5 m", 0, -1234567.5},
+        {"1'234", '.', 1234}, {"4\u202F808 m", ',', 4808}, {"1085.512", ',', 1085.512},
+        {"1,5", '.', 1.5},    {"1,234,567", 0, 1234567}};
+    for (const auto& [text, decimal, value] : cases)
+        EXPECT_EQ(TextTable::Number(text, decimal), value) << text;
+}
+
 TEST_F(TextImport, DatesAndHoursMayBeWrittenInManyWays) {
     const std::pair<const char*, const char*> cases[] = {{"01.06.2024", "08:05:00"},
                                                          {"20240601", "080500"},

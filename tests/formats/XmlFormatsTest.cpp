@@ -414,12 +414,13 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
 
 TEST_F(XmlFormats, ATurnedOverlayKeepsItsMiddleAndItsShapeOnTheGround) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
-    Run("convert -size 200x100 xc:red PNG24:a.png");
+    Run("convert -size 200x100 xc:red PNG24:'a b.png'");
     // At 60° a degree of longitude is half as long as one of latitude: the box is a square on the ground.
-    const TStringNomFitx file = files.Set(
-        "a.kml",
-        "<kml><GroundOverlay><Icon><href>a.png</href></Icon><LatLonBox><north>60.5</north><south>59.5</south>"
-        "<east>13</east><west>11</west><rotation>90</rotation></LatLonBox></GroundOverlay></kml>");
+    const TStringNomFitx file =
+        files.Set("a.kml",
+                  "<kml><GroundOverlay><Icon><href>C:/Users/Hans/a%20b.png</href></"
+                  "Icon><LatLonBox><north>60.5</north><south>59.5</south>"
+                  "<east>13</east><west>11</west><rotation>90</rotation></LatLonBox></GroundOverlay></kml>");
     ASSERT_EQ(Read(file), "M");
     const std::pair<vector2D, std::pair<double, double>> places[] = {
         {{100, 50}, {60, 12}}, {{100, 0}, {60, 11}}, {{200, 50}, {60.5, 12}}, {{0, 0}, {59.5, 11}}};

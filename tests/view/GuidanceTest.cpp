@@ -610,9 +610,9 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     TBalizas& places = Places({{"Hut", {0, 900}}, {"Peak", {900, 900}}});
     Stand({0, 0});
     const auto startAgain = [&](int reply) {
-        const DString written = Config->TiempoReal.IsRoutingNow;
+        document->Flota().goesOnLater = true;
         Click_Command_MovingMap_Cancel_Navigation(*view, true);
-        Config->TiempoReal.IsRoutingNow = written;  // as after a kill
+        document->Flota().goesOnLater = false;
         messages.clear(), answer = reply;
         ContinueInterruptedNavigation(*view);
         RunPosted();

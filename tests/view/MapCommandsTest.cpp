@@ -249,6 +249,11 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa& sheet = *document->Mapas().Busca_Mapa(File("sheet.imp"));
     sheet.offset = {300, 0};  // its calibration was shifted
     sheet.TeModifique();
+    std::filesystem::copy(File("sheet.imp").c_str(), docs / "south.imp");
+    std::ofstream(docs / "atlas.imp") << "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=2,Mercator,\n"
+                                         "Coordinates=1\nDatum=WGS 84\n</Header>\n<HiperMapLayers>\n<HLayer>"
+                                         "<File>south.imp</File></HLayer>\n</HiperMapLayers>\n";
+    Show<TMapa>(File("atlas.imp")).TeModifique();
     for (int logOuts = 0; logOuts < 2; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
@@ -266,6 +271,9 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_FALSE(document->undo.CanUndo());
     ASSERT_TRUE(view->SaveFile(*document->Mapas().Busca_Mapa(File("sheet.imp"))));
+    TMapa* const atlas = document->Mapas().Busca_Mapa(File("atlas.imp"));
+    ASSERT_TRUE(atlas && atlas->Modificado() && atlas->HasSubMaps());
+    ASSERT_TRUE(view->SaveFile(*atlas));
     ASSERT_TRUE(view->SaveFile(*map));
     DropSavedCopies(*view);
     EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
@@ -273,6 +281,16 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa saved;
     ASSERT_TRUE(saved.LeeTot(File("plots.mpv"), nullptr));
     EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
+}
+
+TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {
+    std::filesystem::rename(SavedSheet().c_str(), docs / "Andorra_2025.imp");
+    Show<TMapa>(File("Andorra_2025.imp"));
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    std::filesystem::copy(docs / "Andorra_2025.imp", docs / "Andorra_2024.imp");
+    std::filesystem::rename(docs / "Andorra_2025.imp", docs / "Andorra_2026.imp");
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("Andorra_2026.imp")));
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {

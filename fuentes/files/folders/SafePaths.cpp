@@ -43,6 +43,30 @@ fs::path EntryInAnyCase(const fs::path& folder, const fs::path& name) {
 
 }  // namespace
 
+bool IsFileAddress(std::string_view text) {
+    const size_t length = kFileScheme.size();
+    return text.size() > length && text[length] == '/' &&
+           !Dstrncmpi(std::string(text).c_str(), kFileScheme.data(), int(length));
+}
+
+DString PathOf(const DString& fileAddress) {
+    constexpr std::string_view kHostBegins = "//", kThisMachine = "localhost";
+    std::string_view coded = fileAddress.View().substr(kFileScheme.size());
+    if (coded.starts_with(kHostBegins)) {
+        const std::string host(coded.substr(2, coded.find('/', 2) - 2));
+        if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
+            coded.remove_prefix(kHostBegins.size() + host.size());
+    }
+    DString path;
+    for (size_t i = 0; i < coded.size(); i++) {
+        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
+                            isxdigit(uint8_t(coded[i + 2]));
+        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
+        if (escape) i += 2;
+    }
+    return path;
+}
+
 bool FindInAnyCase(const TStringNomFitx& name, TStringNomFitx& found) {
     if (!name.strlen()) return false;
     fs::path path;

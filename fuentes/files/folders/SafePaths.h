@@ -6,6 +6,11 @@
 // File names that come from outside: from other systems, where letter case doesn't count, and from files,
 // devices and servers, which aren't trusted. "\" counts as "/" throughout.
 
+inline constexpr std::string_view kFileScheme = "file:";
+bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/…" or "file:/…"
+// With its "%20" as blanks. Files of another machine keep it: "//server/…".
+DString PathOf(const DString& fileAddress);
+
 // The file or folder of that name in any letter case, at every level; the exact name first. Also inside an
 // archive, there as written. False leaves `found` alone.
 bool FindInAnyCase(const TStringNomFitx& name, TStringNomFitx& found);

@@ -200,9 +200,18 @@ private:
         return true;
     }
 
+    // The reference may be an address, with "%20" for blanks, or name the picture's place on another
+    // computer.
     TStringNomFitx Picture(std::string_view reference) const {
-        const TStringNomFitx named = ToText(reference);
-        return !place_.OnWeb() && named.Path_Absoluto() ? named : place_.Beside(reference).File();
+        const Place beside = place_.Beside(reference);
+        if (beside.OnWeb()) return beside.File();
+        const DString named = ToText(reference);
+        const DString address = IsFileAddress(reference) ? named : ToText(kFileScheme) << named;
+        TStringNomFitx found;
+        return FindNamedFile(place_.File(), reference, found) ||
+                       FindNamedFile(place_.File(), PathOf(address).View(), found)
+                   ? found
+                   : beside.File();
     }
 
     // ---- Placemarks

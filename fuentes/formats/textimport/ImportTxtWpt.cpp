@@ -18,7 +18,7 @@ using Values = std::vector<std::string_view>;
 
 DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
 
-void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, bool monthFirst) {
+void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char decimal, bool monthFirst) {
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
         return;
@@ -26,7 +26,7 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, bool m
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
     if (field != CAMPO_WaypointDescription) value.texto.Sustituye('\n', ' ');
-    value.valor = value.texto.atof(true);
+    value.valor = TextTable::Number(text, decimal);
     if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime) {
         TTemps time(waypoint.Temps.segs);
         if (TextTable::ReadTime(value.texto, field == CAMPO_WaypointDate, time, monthFirst))
@@ -84,8 +84,9 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;
         waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());
+        const char decimal = schema.DecimalMark(values);
         for (int i = 0; i < std::ssize(values); i++)
-            SetField(*waypoint, schema.fields[i].campo, values[i], monthFirst);
+            SetField(*waypoint, schema.fields[i].campo, values[i], decimal, monthFirst);
         waypoints->Anyade(*waypoint.release(), -1, false);
     }
     waypoints->TeModifique();

@@ -1,5 +1,9 @@
 #include "formats/textimport/TSchemaImportDataGPS.h"
 
+#include <langinfo.h>
+
+#include <clocale>
+
 #include "elements/fields/Fields.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -14,6 +18,11 @@ DString Text(std::string_view value) { return DString(value.data(), static_cast<
 // A bare number of a UTM zone lies in the hemisphere of the projection.
 bool IsNorth(const DString& zone, const TProyeccion& projection) {
     return !(zone.is_numeric() ? projection.Get_Zona_UTM() : TZona(zone)).Es_Sur();
+}
+
+bool DesktopHasMonthFirst() {
+    const bool neutral = *setlocale(LC_TIME, nullptr) == 'C';  // which is of no country
+    return !neutral && std::string_view(nl_langinfo(D_FMT)).starts_with("%m");
 }
 
 }  // namespace
@@ -36,7 +45,8 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
         if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordUtmZone) place.zona = Text(values[i]);
-        if (field == CAMPO_WaypointAltitude && !values[i].empty()) altitude = Text(values[i]).atof(true);
+        if (field == CAMPO_WaypointAltitude && !values[i].empty())
+            altitude = TextTable::Number(values[i], DecimalMark(values));
     }
     if (!x || !y || projection.Es_NULL()) return {};
     place.x = *x;
@@ -61,6 +71,15 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
     return position;
 }
 
+char TSchemaImportDataGPS::DecimalMark(const std::vector<std::string_view>& values) const {
+    for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
+        if (fields[i].campo != CAMPO_CoordX && fields[i].campo != CAMPO_CoordY) continue;
+        if (const size_t mark = values[i].find_last_of(",."); mark != std::string_view::npos)
+            return values[i][mark];
+    }
+    return 0;
+}
+
 bool TSchemaImportDataGPS::MonthComesFirst(const TStringNomFitx& name) const {
     std::vector<size_t> dates;
     for (int i = 0; i < fields.Numero(); i++)
@@ -77,7 +96,7 @@ bool TSchemaImportDataGPS::MonthComesFirst(const TStringNomFitx& name) const {
                 if (const auto told = TextTable::MonthComesFirst(TextTable::Unquoted(values[column])))
                     return *told;
     }
-    return false;
+    return DesktopHasMonthFirst();
 }
 
 bool TSchemaImportDataGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,

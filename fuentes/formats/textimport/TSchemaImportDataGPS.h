@@ -29,8 +29,11 @@ public:
     static bool IsAltitude(TEnumCampo column);
     std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values) const;
 
+    // "." or "," before the decimals of a row's place; 0: it has none.
+    char DecimalMark(const std::vector<std::string_view>& values) const;
+
     // Whether the table writes its dates as in America. One that can't be read the other way tells it for
-    // all.
+    // all; if none does, they are as the user's desktop has them.
     bool MonthComesFirst(const TStringNomFitx& table) const;
 
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,

@@ -154,6 +154,33 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     return TPuntoGrados::Lee_Coord(angle, latitude, degrees, error) ? std::optional(degrees) : std::nullopt;
 }
 
+// Of a mark as it stands between thousands: a blank, a point, or a quote; 0: `text` begins with none.
+static size_t GroupMarkLength(std::string_view text) {
+    for (const std::string_view mark : {" ", ",", ".", "'", "\u00A0", "\u202F", "\u2019"})
+        if (text.starts_with(mark)) return mark.size();
+    return 0;
+}
+
+double TextTable::Number(std::string_view value, char decimal) {
+    constexpr size_t kGroup = 3;
+    const auto digitsAt = [&](size_t i) {
+        return std::min(value.find_first_not_of("0123456789", i), value.size()) - i;
+    };
+    const size_t first = value.find_first_of(",."), last = value.find_last_of(",.");
+    if (first != last) decimal = value[first] != value[last] ? value[last] : value[last] == ',' ? '.' : ',';
+    DString number;
+    for (size_t i = 0, group = 0; i < value.size(); i++) {
+        const size_t mark = group && group <= kGroup ? GroupMarkLength(value.substr(i)) : 0;
+        const bool mayGroup = decimal ? value[i] != decimal : value[i] != ',' && value[i] != '.';
+        group = digitsAt(i) ? group + 1 : 0;
+        if (mark && mayGroup && digitsAt(i + mark) == kGroup)
+            i += mark - 1;
+        else
+            number << value[i];
+    }
+    return number.atof(true);
+}
+
 // Loggers write "240601" and "080500": in pairs of digits, but for the first.
 static std::string WithMarks(std::string_view text, char mark, size_t fewest, size_t most) {
     const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());

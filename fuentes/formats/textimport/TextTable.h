@@ -26,6 +26,9 @@ public:
     static std::string_view Unquoted(std::string_view value);  // and without blanks around it
     // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
     static std::optional<double> Coordinate(std::string_view value);
+    // Its leading number, which may have marks between its thousands. `decimal`: the mark before the decimals
+    // of others in its row, or 0.
+    static double Number(std::string_view value, char decimal);
     // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
     // `monthFirst` is for dates that can be read both ways.
     static bool ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst = false);

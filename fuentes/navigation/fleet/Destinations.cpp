@@ -145,6 +145,7 @@ void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
 
 // Who has arrived may switch the computer off at once.
 void TControlFlota::ForgetNavigation() {
+    if (goesOnLater) return;
     auto& remembered = Config->TiempoReal.IsRoutingNow;
     if (remembered.d_str().strlen() && !GuidanceMark::IsElsewhere()) {
         DeleteKeptLine(remembered);

@@ -126,6 +126,7 @@ public:
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg);
     void RememberLeg(const Mobile& mobile);  // it has come to another one of its line
     void ForgetNavigation();                 // the next start offers to go on no longer
+    bool goesOnLater = false;                // the session ends: it does offer that
     void Cancela_Navegacion();
     void End_Training();
     bool Is_Training();

@@ -40,13 +40,13 @@ bool AllZero(const Values& values, const TSchemaImportDataGPS& schema) {
 }
 
 void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const TProyeccion& system,
-               bool monthFirst) {
+               char decimal, bool monthFirst) {
     if (text.empty() || field == CAMPO_None || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone)
         return;
     TValCampo value;
     value.texto = DString(text.data(), int(text.size()));
-    value.valor = value.texto.atof(true);
+    value.valor = TextTable::Number(text, decimal);
     if (TSchemaImportDataGPS::IsAltitude(field)) value.valor = system.AltitudeInMetres(value.valor);
     if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
         TTemps time(point.Temps.segs);
@@ -85,8 +85,9 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         point.Coord = *place;
         point.Coord.alt = TBaliza::kNoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
+        const char decimal = schema.DecimalMark(values);
         for (int i = 0; i < std::ssize(values); i++)
-            SetColumn(point, schema.fields[i].campo, values[i], schema.projection, monthFirst);
+            SetColumn(point, schema.fields[i].campo, values[i], schema.projection, decimal, monthFirst);
         track->puntos.Anyade(std::move(point));
     }
     if (!track->NumeroPuntos()) {

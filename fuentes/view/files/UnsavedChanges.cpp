@@ -95,11 +95,14 @@ TMapaVectorial* DrawnOn(const TElementoGPS& e) {
     return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
 }
 
-// A picture that was calibrated, or still is, and whose map file doesn't say so yet.
-TMapa* Calibrated(TElementoGPS& e) {
+// A map whose own file only tells where its pictures lie, as of one that was calibrated, or still is, or is
+// made of several, and doesn't say so yet.
+TMapa* PutTogether(TElementoGPS& e) {
     auto* const map = dynamic_cast<TMapa*>(&e);
-    const bool placed = map && !map->vectorMap && map->points.Numero() && !map->calibrationMode;
-    return placed && TFitxUtils::Verifica_Existencia_Archivo(map->Pon_Path_Archivo_Mapa(map->imageFile)) &&
+    if (!map || map->vectorMap || map->calibrationMode) return nullptr;
+    const bool placed = map->points.Numero() &&
+                        TFitxUtils::Verifica_Existencia_Archivo(map->Pon_Path_Archivo_Mapa(map->imageFile));
+    return (placed || map->HasSubMaps()) &&
                    (map->Modificado() || !TFitxUtils::Verifica_Existencia_Archivo(map->nombre))
                ? map
                : nullptr;
@@ -107,7 +110,7 @@ TMapa* Calibrated(TElementoGPS& e) {
 
 // No copy could hold them.
 bool AreChangesLost(TElementoGPS& e) {
-    return e.Tipo() == OBJ_Map ? !DrawnOn(e) && !Calibrated(e) : e.Tipo() == OBJ_ElevationModel;
+    return e.Tipo() == OBJ_Map ? !DrawnOn(e) && !PutTogether(e) : e.Tipo() == OBJ_ElevationModel;
 }
 
 TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
@@ -117,7 +120,7 @@ TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
 
 // Also what saves itself: its file may not hold all of it, or its disk be full, read-only or gone.
 bool NeedsCopy(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_ElementSet || e.Tipo() == OBJ_Photo || DrawnOn(e) || Calibrated(e)) return true;
+    if (e.Tipo() == OBJ_ElementSet || e.Tipo() == OBJ_Photo || DrawnOn(e) || PutTogether(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
@@ -135,11 +138,11 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
     return written;
 }
 
-bool WriteCalibrated(TMapa& map, TStringNomFitx& copy, DString& error) {
+bool WriteMapFile(TMapa& map, TStringNomFitx& copy, DString& error) {
     map.MakeNamesAbsolute();
     const TStringNomFitx own = map.nombre;
     copy.Cambia_Ext("IMP");
-    const bool written = map.GravateComo(copy, error, nullptr, nullptr);
+    const bool written = map.GravateComo_IMP2(copy, error);
     map.nombre = own;
     map.TeModifique();
     return written;
@@ -149,7 +152,7 @@ bool WriteCalibrated(TMapa& map, TStringNomFitx& copy, DString& error) {
 // be read.
 bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
     if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
-    if (TMapa* const map = Calibrated(e)) return WriteCalibrated(*map, copy, error);
+    if (TMapa* const map = PutTogether(e)) return WriteMapFile(*map, copy, error);
     if (const auto* const photo = dynamic_cast<const TFoto*>(&e)) {
         copy.Cambia_Ext("jpg");
         return photo->WriteChanges(copy, error);
@@ -402,7 +405,7 @@ TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFil
     return map;
 }
 
-TElementoGPS* PutBackCalibrated(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+TElementoGPS* PutBackMapFile(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     auto map = std::make_unique<TMapa>();
     if (!map->LeeTot(note.copy, nullptr)) return nullptr;
     map->MakeNamesAbsolute();
@@ -442,7 +445,7 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
 
 // The copy holds only what was changed of a picture, which is on a card or disk that isn't plugged in.
 bool WaitsForItsDisk(const Note& note) {
-    return (note.kind == OBJ_Photo || note.copy.es_extension("IMP")) &&
+    return note.file.Path_Absoluto() && (note.kind == OBJ_Photo || note.copy.es_extension("IMP")) &&
            !TFitxUtils::Verifica_Existencia_Carpeta(note.file.npath());
 }
 
@@ -469,7 +472,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     BringBackChanged(view);
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
-    if (TMapa* const map = view.Datos().Mapas().Primario(); map && Calibrated(*map) && !map->Modificado())
+    if (TMapa* const map = view.Datos().Mapas().Primario(); map && PutTogether(*map) && !map->Modificado())
         changed.Anyade(*map);
     // The disk of a recording may hang.
     std::vector<TElementoGPS*> recordingsLast;
@@ -570,7 +573,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                                return entry.element && entry.element->nombre == note.file;
                            });
         TElementoGPS* const file = note.kind == OBJ_ElementSet     ? PutBackSet(view, note, first)
-                                   : note.copy.es_extension("IMP") ? PutBackCalibrated(view, note, first)
+                                   : note.copy.es_extension("IMP") ? PutBackMapFile(view, note, first)
                                    : note.kind == OBJ_Map          ? PutBackDrawn(view, note, first)
                                    : note.kind == OBJ_Photo        ? PutBackPhoto(view, note, first)
                                    : first && IsStillOne(view, note)

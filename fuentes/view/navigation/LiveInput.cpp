@@ -600,6 +600,7 @@ bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
 }
 
 void StopMovingMapUnasked(TVisor_VarnoGPS& view) {
+    Fleet(view).goesOnLater = true;
     StopMovingMap(view);
     Fleet(view).Desactivate(PORT_All);
 }
