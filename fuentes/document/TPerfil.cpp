@@ -7,6 +7,7 @@
 #include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -47,6 +48,21 @@ bool IsAddress(const TStringNomFitx& name) {
 
 bool Exists(const TStringNomFitx& name) {
     return TFitxUtils::Verifica_Existencia_Archivo(name) || TFitxUtils::Verifica_Existencia_Carpeta(name);
+}
+
+// Of a map that is gone, "Andorra_2025.vmap", the downloader's newer "Andorra_2026.vmap".
+TStringNomFitx NewestEdition(const TStringNomFitx& map) {
+    constexpr std::string_view kAnyYear = "????";
+    std::string editions(map.View());
+    const size_t year = std::min(editions.rfind('.'), editions.size()) - kAnyYear.size();
+    if (year - 1 >= editions.size() || editions[year - 1] != '_' || Exists(map)) return map;
+    editions.replace(year, kAnyYear.size(), kAnyYear);
+    TStringNomFitx newest = map;
+    for (TIteradorFitx edition(editions.c_str()); edition.Siguiente();)
+        if (edition.View() > newest.View() &&
+            edition.View().find_first_not_of("0123456789", year) == year + kAnyYear.size())
+            newest = edition;
+    return newest;
 }
 
 // ---- The text format: a value a line
@@ -289,6 +305,7 @@ void TPerfil::Revisa_Relativos(const TStringNomFitx& file) {
             if (entry.name.Path_Absoluto()) continue;
             TStringNomFitx beside = entry.name;
             beside.Set_Path_del_Fitx(file);
+            if (list == &maps || list == &elevations) beside = NewestEdition(beside);
             if (Exists(beside)) entry.name = beside;
         }
 }
@@ -304,7 +321,13 @@ bool TPerfil::GravateComo(const TStringNomFitx& file, DString& error) const {
     return UnknownFormat(file, error);
 }
 
+void TPerfil::TakeNewEditions() {
+    for (Files* list : {&maps, &elevations})
+        for (TFitxPerfil& map : *list) map.name = NewestEdition(map.name);
+}
+
 void TPerfil::Verifica_Existencia() {
+    TakeNewEditions();
     for (Files* list : Lists())
         std::erase_if(*list, [](const TFitxPerfil& entry) {
             const bool absentFile = entry.absent && entry.name.strstr("://") < 0;

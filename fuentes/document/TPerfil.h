@@ -36,6 +36,7 @@ public:
 
     bool Abre(const TStringNomFitx& file, DString& error);
     bool GravateComo(const TStringNomFitx& file, DString& error) const;
+    void TakeNewEditions();  // of maps that are gone
 
     Files maps;  // the one at the back first
     Files tracks, routes, elevations, sets, photos;

@@ -159,6 +159,20 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
     EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
+
+    // As where it can't be written.
+    (*huts.vectorMap->GetPolilineas())[0].nombre = "Upper hut";
+    huts.vectorMap->TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("huts.shp")));
+    const TMapa* const kept = document->Mapas().Busca_Mapa(File("huts.mpv"));
+    ASSERT_TRUE(kept && kept->Modificado());
+    EXPECT_EQ((*kept->vectorMap->GetPolilineas())[0].nombre, "Upper hut");
+    EXPECT_TRUE(kept->vectorMap->GetPolilineas()->dbf);
 }
 
 TEST_F(MapCommands, ALayerThatIsntReadDoesntStretchTheFrameOfItsHyperMap) {
@@ -281,6 +295,16 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa saved;
     ASSERT_TRUE(saved.LeeTot(File("plots.mpv"), nullptr));
     EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
+}
+
+TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {
+    std::filesystem::rename(SavedSheet().c_str(), docs / "Andorra_2025.imp");
+    Show<TMapa>(File("Andorra_2025.imp"));
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    std::filesystem::copy(docs / "Andorra_2025.imp", docs / "Andorra_2024.imp");
+    std::filesystem::rename(docs / "Andorra_2025.imp", docs / "Andorra_2026.imp");
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("Andorra_2026.imp")));
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {

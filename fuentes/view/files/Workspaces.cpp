@@ -385,6 +385,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
         {&found.routes, Config->GetDirRutas()},   {&found.sets, Config->GetDirRutas()},
         {&found.photos, Config->GetDirFotos()}};
     for (const auto& [list, folder] : lists) Complete(*list, folder);
+    found.TakeNewEditions();
     const auto open = [&](const auto& isWanted) {
         VectorS<TStringNomFitx> names;
         for (const auto& [list, folder] : lists)
