@@ -300,6 +300,7 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     const auto planned = Open("d.tcx", Run("cat d.tcx"));
     ASSERT_EQ(planned->NumeroPuntos(), 3);
     EXPECT_TRUE(planned->puntos[0].Baliza() && planned->puntos[1].Baliza());
+    EXPECT_TRUE(planned->sin_fecha);
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {

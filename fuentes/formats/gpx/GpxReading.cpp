@@ -11,6 +11,7 @@
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/trk/TrkHeader.h"
@@ -274,7 +275,8 @@ private:
     Role OpenTcx(Role parent, std::string_view name) {
         if (parent == Point) return name == "Position" || name == "HeartRateBpm" ? Point : None;
         if (point_) return None;
-        if (name == "Activity" || name == "Course") return StartTrack();
+        if (name == "Activity") return StartTrack();
+        if (name == "Course") return StartTrack(), courses_.push_back(track_), Track;
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
         if (name == "Lap") return points_.StartLap(*track_), Track;
@@ -349,6 +351,11 @@ private:
         list_->Anyade(*waypoint.release(), -1, false);
     }
 
+    static void ForgetPlannedTimes(TVolGPS& track) {
+        if (!track.NumeroPuntos() || track.puntos[0].Temps != kStartOfPlannedCourse) return;
+        for (TPuntVol& point : track.puntos) point.Temps = 0;
+    }
+
     void Finish(const std::shared_ptr<const TItemXML>& document) {
         if (point_) track_->puntos.EliminaUltim();  // the file ends within it
         for (TBalizasBase* element : made_) {
@@ -359,6 +366,7 @@ private:
             DropTooManyWaypoints(track);
         }
         for (const TGarminCoursePoint& coursePoint : coursePoints_) coursePoint.Link();
+        for (TVolGPS* course : courses_) ForgetPlannedTimes(*course);
         if (!waypoints_) return;
         waypoints_->defaultSymbols = plainSymbols_;
         waypoints_->EndReadGPX();
@@ -373,6 +381,7 @@ private:
     TVolGPS* track_ = nullptr;
     TPuntVol* point_ = nullptr;  // while its item is open; nothing else starts meanwhile
     PointReader points_;
+    std::vector<TVolGPS*> courses_;
     std::vector<TGarminCoursePoint> coursePoints_;
 
     TRuta* route_ = nullptr;
