@@ -52,10 +52,10 @@ bool Exists(const TStringNomFitx& name) {
 
 // Of a map that is gone, "Andorra_2025.vmap", the downloader's newer "Andorra_2026.vmap".
 TStringNomFitx NewestEdition(const TStringNomFitx& map) {
-    constexpr std::string_view kAnyYear = "????";
+    constexpr std::string_view kAnyYear = "20??";  // other numbers are those of sheets
     std::string editions(map.View());
     const size_t year = std::min(editions.rfind('.'), editions.size()) - kAnyYear.size();
-    if (year - 1 >= editions.size() || editions[year - 1] != '_' || Exists(map)) return map;
+    if (year - 1 >= editions.size() || editions.compare(year - 1, 3, "_20") || Exists(map)) return map;
     editions.replace(year, kAnyYear.size(), kAnyYear);
     TStringNomFitx newest = map;
     for (TIteradorFitx edition(editions.c_str()); edition.Siguiente();)

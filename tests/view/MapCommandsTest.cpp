@@ -299,12 +299,15 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
 
 TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {
     std::filesystem::rename(SavedSheet().c_str(), docs / "Andorra_2025.imp");
-    Show<TMapa>(File("Andorra_2025.imp"));
+    std::filesystem::copy(docs / "Andorra_2025.imp", docs / "Sheet_0750.imp");
+    for (const char* map : {"Andorra_2025.imp", "Sheet_0750.imp"}) Show<TMapa>(File(map));
     ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
     std::filesystem::copy(docs / "Andorra_2025.imp", docs / "Andorra_2024.imp");
     std::filesystem::rename(docs / "Andorra_2025.imp", docs / "Andorra_2026.imp");
+    std::filesystem::rename(docs / "Sheet_0750.imp", docs / "Sheet_0751.imp");
     ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
     EXPECT_TRUE(document->Mapas().Busca_Mapa(File("Andorra_2026.imp")));
+    EXPECT_FALSE(document->Mapas().Busca_Mapa(File("Sheet_0751.imp")));  // of another place
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
