@@ -418,16 +418,17 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const auto overlay = [](const char* west) {
         return std::string(
-                   "<GroundOverlay><Icon><href>files/a.png</href></Icon><LatLonBox><north>60</"
+                   "<GroundOverlay><Icon><href>my%20files/a.png</href></Icon><LatLonBox><north>60</"
                    "north><south>40</south><west>") +
                west + "</west><east>12.123456</east></LatLonBox></GroundOverlay>";
     };
-    files.Set("files/doc.kml", "");
-    Run("convert -size 200x100 xc:red PNG24:files/a.png");
+    files.Set("my files/doc.kml", "");
+    Run("convert -size 200x100 xc:red PNG24:'my files/a.png'");
+    files.Set("a.png", "another one");
     for (const bool several : {false, true}) {
         files.Set("doc.kml",
                   "<kml><Folder>" + overlay("2.123456") + (several ? overlay("5") : "") + "</Folder></kml>");
-        Run("python3 -m zipfile -c " + std::to_string(several) + ".kmz doc.kml files");
+        Run("python3 -m zipfile -c " + std::to_string(several) + ".kmz doc.kml a.png 'my files'");
         ASSERT_EQ(Read(files / (std::to_string(several) + ".kmz")), "M");
         TMapa& map = several ? At<TMapa>(0).subMaps->maps[0] : At<TMapa>(0);
         ASSERT_TRUE(map.image);

@@ -208,8 +208,9 @@ private:
         const DString named = ToText(reference);
         const DString address = IsFileAddress(reference) ? named : ToText(kFileScheme) << named;
         TStringNomFitx found;
-        return FindNamedFile(place_.File(), reference, found) ||
-                       FindNamedFile(place_.File(), PathOf(address).View(), found)
+        return FindInAnyCase(beside.File(), found) ||
+                       FindNamedFile(place_.File(), PathOf(address).View(), found) ||
+                       FindNamedFile(place_.File(), reference, found)
                    ? found
                    : beside.File();
     }
