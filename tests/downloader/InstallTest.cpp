@@ -42,6 +42,9 @@ TEST_F(Installing, MapsReachTheComputerAndTheCardInPlaceOfLastYears) {
     Put(card / "Maps/mine/Alps_2025.vmap", "old");
     for (const char* other : {"Alps_Topo_2025.vmap", "My Alps trip.vmap", "Alps_2025.txt"})
         Put(card / "Maps" / other, "");
+    // As another computer has brought them.
+    for (const char* file : {"Maps/index.imp", "Maps/City_RTMAP/1/b.png"}) Put(card / file, "older");
+    Put(desktop / "maps/City_RTMAP/1/b.png", "older");
     for (const char* file : {"Alps_2026.vmap", "index.imp", "places.wpt", "overview.map"})
         Put(Path("service/files") / file, std::string("new ") + file);
     Zip("tiles.zip", {{"1/a.png", "A"}, {"1/b.png", "B"}, {"legend.txt", "L"}});
@@ -62,6 +65,7 @@ TEST_F(Installing, MapsReachTheComputerAndTheCardInPlaceOfLastYears) {
     EXPECT_EQ(Text(desktop / "tracks/places.wpt"), "new places.wpt");
     EXPECT_EQ(Text(card / "Maps/mine/Alps_2026.vmap"), "new Alps_2026.vmap");
     EXPECT_FALSE(Has(card / "Maps/mine/Alps_2025.vmap"));
+    EXPECT_EQ(Text(card / "Maps/index.imp"), "new index.imp");
     for (const char* other : {"Alps_Topo_2025.vmap", "My Alps trip.vmap", "Alps_2025.txt"})
         EXPECT_TRUE(Has(card / "Maps" / other)) << other;
     for (const Path& maps : {desktop / "maps", card / "Maps"}) {

@@ -89,36 +89,45 @@ bool TManagerComm::HasSize(const DevicePath& file, long long size) {
 
 // ---- What is there
 
-DevicePath TManagerComm::PlaceIn(const DevicePath& folder, const std::string& relative, long long size,
-                                 const DevicePath& source) {
+// Nobody makes maps on a unit, and a map finds its tiles by their names.
+static bool MayHoldOwnFiles(const TInstallDevice& target, const DevicePath& folder) {
+    const bool isMapOfUnit = target.device && folder.starts_with(target.maps);
+    return !isMapOfUnit && folder.find("_RTMAP") == folder.npos;
+}
+
+DevicePath TManagerComm::PlaceIn(const TInstallDevice& target, const DevicePath& folder,
+                                 const std::string& relative, long long size, const DevicePath& source) {
     const bool mayLieElsewhere = manageOldVersions && Edition::Of(LastName(relative));
     const DevicePath place = mayLieElsewhere
                                  ? contents_.try_emplace(folder, folder).first->second.PlaceOf(relative)
                                  : folder + "/" + relative;
+    if (!MayHoldOwnFiles(target, Above(place))) return place;
     return installed_.PlaceFor(place.c_str(), size, IsOnPhone(folder) ? "" : source.c_str()).c_str();
 }
 
-bool TManagerComm::CheckZipFilesInstalled(const DevicePath& archive, long long size, const DevicePath& folder,
-                                          TMonitorProc* monitor) {
+bool TManagerComm::CheckZipFilesInstalled(const TInstallDevice& target, const DevicePath& archive,
+                                          long long size, const DevicePath& folder, TMonitorProc* monitor) {
     const auto directory = HasSize(archive, size) ? vMultipleFiles.Directory(archive.c_str()) : nullptr;
     return directory && std::ranges::all_of(directory->Entradas(), [&](const ArchiveEntry& entry) {
                return !TMonitorProc::HayStop(monitor) &&
                       (entry.IsFolder() ||
-                       HasSize(PlaceIn(folder, entry.Nombre.c_str(), entry.Tamanyo), entry.Tamanyo));
+                       HasSize(PlaceIn(target, folder, entry.Nombre.c_str(), entry.Tamanyo), entry.Tamanyo));
            });
 }
 
 bool TManagerComm::IsInstalled(const TInstallDevice& target, const TProduct& product,
                                const TProductLink& link, TMonitorProc* monitor) {
     const DevicePath folder = GetinstallPath(target, link);
-    if (link.IsArchive()) return CheckZipFilesInstalled(LocalFile(product, link), link.size, folder, monitor);
-    if (HasSize(PlaceIn(folder, link.fileName.c_str(), link.size), link.size)) return true;
+    if (link.IsArchive())
+        return CheckZipFilesInstalled(target, LocalFile(product, link), link.size, folder, monitor);
+    if (HasSize(PlaceIn(target, folder, link.fileName.c_str(), link.size), link.size)) return true;
     // An overview map does its work in either memory of a device.
     if (!link.optional || !target.device || target.device->Identity().IsTablet()) return false;
     return std::ranges::any_of(target.device->Layout().maps, [&](const DevicePath& maps) {
         TInstallDevice other = target;
         other.maps = maps;
-        return HasSize(PlaceIn(GetinstallPath(other, link), link.fileName.c_str(), link.size), link.size);
+        return HasSize(PlaceIn(other, GetinstallPath(other, link), link.fileName.c_str(), link.size),
+                       link.size);
     });
 }
 
@@ -236,8 +245,8 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
                                  << target.name << " " << link.fileName);
         DString reason;
         const bool done = link.IsArchive()
-                              ? InstallArchive(source, folder, reason, &phase)
-                              : InstallFile(source, folder, link.fileName.c_str(), reason, &phase);
+                              ? InstallArchive(target, source, folder, reason, &phase)
+                              : InstallFile(target, source, folder, link.fileName.c_str(), reason, &phase);
         installed_.Save();
         RegistraComun(DString(" Copy ok=")
                       << done << " . " << source.c_str() << " --> " << folder.c_str() << " " << reason);
@@ -247,10 +256,11 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
     return all;
 }
 
-bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folder,
-                               const std::string& relative, DString& error, TMonitorProc* monitor) {
+bool TManagerComm::InstallFile(const TInstallDevice& target, const DevicePath& source,
+                               const DevicePath& folder, const std::string& relative, DString& error,
+                               TMonitorProc* monitor) {
     const long long size = TFitxUtils::Tamanyo_Archivo_b(source.c_str());
-    const DevicePath place = PlaceIn(folder, relative, size, source);
+    const DevicePath place = PlaceIn(target, folder, relative, size, source);
     if (!MakeFolder(Above(place), error) || !FitsFormat(Above(place), size, error)) return false;
     if (IsOnPhone(place)) {
         if (!SendWhole(source, place, error, monitor)) return false;
@@ -271,8 +281,8 @@ bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folde
 
 // All of it is unpacked beside the target's files, and then takes their places: one flush of the disk serves
 // thousands of files.
-bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& folder, DString& error,
-                                  TMonitorProc* monitor) {
+bool TManagerComm::InstallArchive(const TInstallDevice& target, const DevicePath& archive,
+                                  const DevicePath& folder, DString& error, TMonitorProc* monitor) {
     ArchiveReader reader;
     if (!reader.Abre(archive.c_str(), error)) return false;
     if (const DString& unsafe = reader.Directory()->BadName(); unsafe.strlen()) {
@@ -285,8 +295,8 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
         if (!entry.IsFolder()) files.push_back(&entry), unpacked += entry.Tamanyo;
     if (IsOnPhone(folder))
         return std::ranges::all_of(files, [&](const ArchiveEntry* file) {
-            return InstallFile(archive + "!" + file->Nombre.c_str(), folder, file->Nombre.c_str(), error,
-                               monitor);
+            return InstallFile(target, archive + "!" + file->Nombre.c_str(), folder, file->Nombre.c_str(),
+                               error, monitor);
         });
 
     if (TFitxUtils::Disk_Free(folder.c_str(), freeKb) && unpacked >> 10 > freeKb)
@@ -309,7 +319,7 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
     FlushVolume(folder.c_str());
     for (const ArchiveEntry* file : files) {
         const DevicePath staged = staging + "/" + file->Nombre.c_str();
-        const DevicePath place = PlaceIn(folder, file->Nombre.c_str(), file->Tamanyo, staged);
+        const DevicePath place = PlaceIn(target, folder, file->Nombre.c_str(), file->Tamanyo, staged);
         if (!makeFolderOf(place)) return false;
         if (!TFitxUtils::Move_File(staged.c_str(), place.c_str())) {
             error << "Can't write " << place.c_str();

@@ -87,17 +87,17 @@ private:
     // Installing.cpp
     static bool HasSize(const DevicePath& file, long long size);
     // Never that of a file of the user's own: see FetchedFiles.
-    DevicePath PlaceIn(const DevicePath& folder, const std::string& relative, long long size,
-                       const DevicePath& source = "");
+    DevicePath PlaceIn(const TInstallDevice& target, const DevicePath& folder, const std::string& relative,
+                       long long size, const DevicePath& source = "");
     bool IsInstalled(const TInstallDevice& target, const TProduct& product, const TProductLink& link,
                      TMonitorProc* monitor);
-    bool CheckZipFilesInstalled(const DevicePath& archive, long long size, const DevicePath& folder,
-                                TMonitorProc* monitor);
+    bool CheckZipFilesInstalled(const TInstallDevice& target, const DevicePath& archive, long long size,
+                                const DevicePath& folder, TMonitorProc* monitor);
     bool InstallOn(TInstallDevice& target, const TProduct& product, TMonitorProc* monitor);
-    bool InstallFile(const DevicePath& source, const DevicePath& folder, const std::string& relative,
-                     DString& error, TMonitorProc* monitor);
-    bool InstallArchive(const DevicePath& archive, const DevicePath& folder, DString& error,
-                        TMonitorProc* monitor);
+    bool InstallFile(const TInstallDevice& target, const DevicePath& source, const DevicePath& folder,
+                     const std::string& relative, DString& error, TMonitorProc* monitor);
+    bool InstallArchive(const TInstallDevice& target, const DevicePath& archive, const DevicePath& folder,
+                        DString& error, TMonitorProc* monitor);
     void Supersede(const DevicePath& folder, const DevicePath& current);
 
     DevicePath workingFolder_;
