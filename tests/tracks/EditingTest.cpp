@@ -191,6 +191,13 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     ASSERT_TRUE(Une_Tracks(days, error, false, false, false));
     EXPECT_EQ(Shape(first), "0 1 2|2 3|3 2 1 0");
 
+    TVolGPS garden, gate;  // not round, though it ends near its start
+    FillStraight(garden, 2, 60, 80), FillStraight(gate, 2, 60);
+    VectorP<TVolGPS> yard(2, 2, false);
+    for (TVolGPS* each : {&garden, &gate}) yard.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(yard, error, false, false, false));
+    EXPECT_EQ(Shape(garden), "0 1|1 1");
+
     TVolGPS between;
     FillStraight(between, 4, 100, 2000, 105);
     between.puntos[2].Temps = kNoon + 120.0005;

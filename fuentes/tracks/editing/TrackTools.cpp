@@ -54,7 +54,10 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
 
     const auto first = std::ranges::find(chain, &tracks[0], &Piece::track);
     const double opening = Distancia(chain.back().Place(true), chain.front().Place(false));
-    const bool is_round = opening >= 0 && opening <= kSamePlace;
+    double longest = 0;  // a short way that leads on has its ends near each other, too
+    for (const Piece& piece : chain)
+        longest = std::max(longest, Distancia(piece.Place(false), piece.Place(true)));
+    const bool is_round = opening >= 0 && opening <= std::min(kSamePlace, longest);
     for (auto piece = first + 1; piece != chain.end(); piece++)
         Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
     if (is_round)
