@@ -185,9 +185,9 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     ASSERT_TRUE(Hears("conngps_en"));
 
     Do(CMD_GoToAddress, "Find an address");
-    ASSERT_TRUE(Sees(kFocusRing));  // the first field is ready
-    RunningProgram::Type("Bridget\tHill Road\t5");
-    RunningProgram::Keys("shift+Tab Return");  // each field searches first
+    ASSERT_TRUE(Sees(kFocusRing));                 // the first field is ready
+    RunningProgram::Type("Bridget\tHill Road 5");  // as it stands on letters
+    RunningProgram::Keys("Return");                // each field searches first
     RunningProgram::Picture("driver-address");
     RunningProgram::Keys("Return");
     AnswerBox("Return");  // "Follow the roads?"

@@ -1,9 +1,12 @@
 #include "dialogs/search/TFrame_GeoCodes.h"
 
+#include <algorithm>
+
 #include "dialogs/TForm_Show_Frame.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
+#include "geocoding/TypedAddress.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -34,6 +37,21 @@ void Search(TDatos_VarnoGPS& document, TGeoCode query, int flags, VectorP<TGeoCo
         document.Geocode_a_Coords(query, found, flags, kMostResults, next);
         if (found.Numero()) return;
     }
+}
+
+// As the search box reads it: the number may stand behind the street, or the whole address in one field.
+std::vector<TGeoCode> ReadAsLine(const TGeoCode& typed) {
+    DString line = typed.street;
+    if (typed.streetnum > 0) line << " " << typed.streetnum;
+    for (const DString& part : {typed.postcode, typed.city})
+        if (part.strlen()) line << (line.strlen() ? ", " : "") << part;
+    std::vector<TGeoCode> readings = ReadTypedAddress(line);
+    std::erase_if(readings, [&](const TGeoCode& reading) {
+        const bool tellsMore = reading.streetnum > 0 || reading.postcode.strlen();
+        return !tellsMore || (typed.street.strlen() && typed.street.strstr(reading.street) < 0);
+    });
+    for (TGeoCode& reading : readings) reading.country = typed.country;
+    return readings;
 }
 
 }  // namespace
@@ -95,8 +113,13 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
 
     DString nextLetters;
     results_.Vacia();
-    for (const int how : kWaysToFindStreets)
-        if (!results_.Numero()) Search(*document_, query, SEARCH_Positions | how, results_, nextLetters);
+    const auto search = [&](const TGeoCode& address) {
+        for (const int how : kWaysToFindStreets)
+            if (!results_.Numero())
+                Search(*document_, address, SEARCH_Positions | how, results_, nextLetters);
+    };
+    search(query);
+    if (!results_.Numero()) std::ranges::for_each(ReadAsLine(query), search);
     const bool hasTown = query.city.strlen() || query.postcode.strlen();
     DString note;
     const int last = results_.Numero() - 1;
