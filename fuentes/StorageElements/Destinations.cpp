@@ -5,6 +5,7 @@
 #include "base/ErrorTexts.h"
 #include "base/TRegistra.h"
 #include "elements/EachOf.h"
+#include "files/folders/FetchedFiles.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/translations/TIdiomaDef.h"
@@ -20,12 +21,21 @@ bool IsDataKind(TTipoObjetoGPS kind) {
            kind == OBJ_ElementSet;
 }
 
-// Those of `folder` that `kept` doesn't have too.
-void DeleteFilesBut(const DevicePath& folder, const DevicePath& kept) {
+VectorS<TStringNomFitx> FilesIn(const DevicePath& folder) {
     VectorS<TStringNomFitx> files;
     TFitxUtils::Files_Carpeta(folder.c_str(), files, false);
-    for (const TStringNomFitx& file : files)
-        if (!IsFile(Below(kept, file.nom_fitx_ext().View()))) TFitxUtils::Delete_File(file);
+    return files;
+}
+
+// What an earlier download has brought, and this one hasn't. The user's own files stay.
+void DeleteOldDownloads(const DevicePath& folder, const DevicePath& download) {
+    FetchedFiles list;
+    for (const TStringNomFitx& file : FilesIn(folder))
+        if (IsFile(Below(download, file.nom_fitx_ext().View())))
+            list.Note(file);
+        else if (list.IsUntouched(file))
+            TFitxUtils::Delete_File(file);
+    list.Save();
     FlushFolder(folder.c_str());
 }
 
@@ -116,8 +126,10 @@ bool TStorageElementDruvel_Pocket::CamerasHaveOwnFolder() const {
 
 void TStorageElementDruvel_Pocket::Click_Command_Popup_Archivo_Update_Speedcams_Druvel() {
     // "Erase all speed cameras of the device? It..."
-    if (CamerasHaveOwnFolder() && TellUser(PtrIdiomaDef->Menu[22600], MB_CarefulQuestion) == ANSWER_Yes)
-        DeleteFilesBut(layout_.cameras, "");
+    if (!CamerasHaveOwnFolder() || TellUser(PtrIdiomaDef->Menu[22600], MB_CarefulQuestion) != ANSWER_Yes)
+        return;
+    for (const TStringNomFitx& file : FilesIn(layout_.cameras)) TFitxUtils::Delete_File(file);
+    FlushFolder(layout_.cameras.c_str());
 }
 
 bool TStorageElementDruvel_Pocket::Download_Remote_Radars() {
@@ -132,7 +144,7 @@ bool TStorageElementDruvel_Pocket::Download_Remote_Radars() {
     const bool copied = Config->Decodifica_MacrosVarnoGPS(source) && target.strlen() &&
                         TFitxUtils::Num_Files_Carpeta(source) > 0 && TFitxUtils::Crea_Carpeta(target) &&
                         RunDeviceJob(PtrIdiomaDef->Menu[659], error, func_copy_folder);
-    if (copied && CamerasHaveOwnFolder()) DeleteFilesBut(layout_.cameras, source.c_str());
+    if (copied && CamerasHaveOwnFolder()) DeleteOldDownloads(layout_.cameras, source.c_str());
     RegistraComun(DString(copied ? "Radars updated correctly from=" : "Error downloading speedcams from=")
                   << source << " to=" << target);
     // "The device has the new speed cameras.", "The speed cameras could not be copied to..."

@@ -111,7 +111,8 @@ void NorthUp::Look() {
     for (const auto& [end, column] : {std::pair(1, client.left), {2, client.right}})
         if (camera.modo != MODE_Flat || !camera.cvar_inv(TPointIG(column, middle.y), seen[end]))
             seen[end] = seen[0];
-    if (const TRectCoordf& ground = camera.visible_rect; camera.modo != MODE_Flat && ground.Lleno())
+    // A turned view may reach further east ahead than at its sides.
+    if (const TRectCoordf& ground = camera.visible_rect; ground.Lleno())
         if (const TPuntoCoord west = ground.ExtremoSW(), east = ground.ExtremoNE();
             ReachesAcrossDateLine(west, east))
             seen[1] = west, seen[2] = east;
@@ -130,17 +131,18 @@ void NorthUp::Check(const Places& seen) {
     if (Config->Mapa.PrimaryMapMode == kProjectionOfSetting) return;
     TCjtoCharts& maps = view_.Datos().Mapas();
     TMapa* const primary = maps.Primario();
-    if (primary == static_cast<TElementoGPS*>(chosen_)) {
-        const double pixel = 1 / std::max(view_.idc.Escala(), 1e-9);
-        if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
-    }
-    chosen_ = nullptr;
-    const TPuntoCoord centre = WithinHalfTurn(seen[0]);
     // The sides of the view move a little with its projection, which must not change to and fro. The widest
     // views have none.
     constexpr int64_t kMargin = kWidestOnDateLine / 40;
     const bool keeps = acrossDateLine_ && seen[1].lon != seen[2].lon;
     const bool across = ReachesAcrossDateLine(seen[1], seen[2], keeps ? kMargin : 0);
+    if (primary == static_cast<TElementoGPS*>(chosen_) &&
+        !(across && GapAtDateLine(ProjectionInView(*primary), seen[0]))) {
+        const double pixel = 1 / std::max(view_.idc.Escala(), 1e-9);
+        if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
+    }
+    chosen_ = nullptr;
+    const TPuntoCoord centre = WithinHalfTurn(seen[0]);
     const auto shows = [&](const TProyeccion& projection) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };

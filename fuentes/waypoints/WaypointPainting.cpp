@@ -16,6 +16,7 @@
 #include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "settings/TConfig.h"
 #include "waypoints/PinnedSymbols.h"
 #include "waypoints/TBaliza.h"
@@ -240,7 +241,7 @@ void Pinta_Radio(const TBaliza& w, IDCcoord& dc) {
     for (int i = 0; i <= sides; i++) {
         TPuntoCoord edge;
         Calcula_Punto_con_Rumbo_y_Dist(w.Coord, edge, 2 * std::numbers::pi * (i % sides) / sides, metres);
-        if (TPointIG pixel; dc.cvar(edge, pixel)) ring.push_back(pixel);
+        if (TPointIG pixel; dc.cvar(CountedFrom(edge, w.Coord.lon), pixel)) ring.push_back(pixel);
     }
     dc.SetPen(Config->Balizas.Circle_Color.GetValor(),
               int(Config->Balizas.Circle_Thinkness * dc.screen_scale));

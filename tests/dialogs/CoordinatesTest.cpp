@@ -157,6 +157,35 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_STRNE(Config->Files.Recent_Datums[1], "CH-1903");  // only passed over
 }
 
+TEST_F(Coordinates, AMilitaryPositionIsOneText) {
+    TForm_Show_Frame host;
+    auto& empty = *new TFrame_Coordenadas(&host);
+    empty.Activa({}, PROY_MGRS, false, -1);
+    EXPECT_EQ(TextOf(empty.Frame_Coordenada_X_o_lat->EditGr2), "");
+    TPuntoCoord point(TPuntoGrados(1.7, 42.5));
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+        TEdit* const text = frame.Frame_Coordenada_X_o_lat->EditGr2;
+        Choose(*frame.ComboBoxSistema, NameOf(PROY_MGRS));
+        EXPECT_EQ(TextOf(text), "31TCH9318306111");
+        EXPECT_FALSE(frame.Frame_Coordenada_Y_o_lon->IsShown() || frame.EditZona->IsShown());
+        Wait();
+        ExpectWellLaidOut(form);
+        Picture(form, "Coords_MGRS");
+        text->Text = "31T CH 723";
+        Press(form, "BotOk");
+        text->Text = "31T CH 723 165";
+        Choose(*frame.ComboBoxSistema, NameOf(PROY_UTM));
+        EXPECT_EQ(TextOf(frame.Frame_Coordenada_X_o_lat->EditGr2), "372300");
+        EXPECT_EQ(TextOf(frame.Frame_Coordenada_Y_o_lon->EditGr2), "4716500");
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "Go to", false, false, false));
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_NEAR(point.Lon(), 1.443605, 3e-6);
+    EXPECT_NEAR(point.Lat(), 42.590355, 3e-6);
+}
+
 // The origin of the Swiss grid, as in PointsTest.cpp.
 TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
     Config->Coordenadas.Sistema = PROY_Swiss;
@@ -180,7 +209,8 @@ TEST_F(Coordinates, WhatIsNotTouchedStaysExact) {
     const TPuntoCoord before = point;
     InForm<TForm_Dialog_Coords>([](auto& form) {
         TComboBox& systems = *form.Frame_Coordenadas1->ComboBoxSistema;
-        for (const EProyeccion system : {PROY_UTM, PROY_BNG, PROY_LatLon}) Choose(systems, NameOf(system));
+        for (const EProyeccion system : {PROY_UTM, PROY_MGRS, PROY_BNG, PROY_LatLon})
+            Choose(systems, NameOf(system));
         Press(form, "BotOk");
     });
     ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));

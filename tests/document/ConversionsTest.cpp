@@ -93,6 +93,7 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
     EXPECT_EQ(track.puntos[2].Altura(), 110);
     EXPECT_TRUE(document->Calcula_Altura_Suelo(&track, nullptr, error, true, true));
     EXPECT_NEAR(track.puntos[2].Altura(), 520, 0.1);
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("At 2 of 5 points"));
     EXPECT_EQ(track.puntos[3].Altura(), 115);
     EXPECT_TRUE(document->Calcula_Alturas_Ruta(route));
     EXPECT_NEAR(route[0].Coord.alt, 500, 0.1);

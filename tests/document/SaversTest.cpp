@@ -413,6 +413,18 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo((folder / "c.trk").c_str(), part));
     EXPECT_TRUE(track.Modificado());
     EXPECT_EQ(track.nombre, (folder / "c-3.trk").c_str());
+
+    const TStringNomFitx whole = (folder / "whole.gpx").c_str();
+    PutFile(folder / "whole.gpx", R"(<gpx><wpt lat="45" lon="7"/><trk><name>Up</name><trkseg>
+<trkpt lat="41" lon="2"/><trkpt lat="41.1" lon="2"/></trkseg></trk></gpx>)");
+    TElementoGPS& set = *document->Abrir_Perfil_xml(whole, error, nullptr);
+    for (int time : {1, 2}) {  // its own part in its place, which bears that name from then on
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(whole, *set.ElemN(0)));
+        EXPECT_TRUE(set.Modificado()) << time;
+        EXPECT_EQ(set.nombre, (folder / "whole-2.gpx").c_str()) << time;
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(whole, set));
+        EXPECT_FALSE(set.Modificado()) << time;
+    }
 }
 
 TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {

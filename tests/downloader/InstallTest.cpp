@@ -82,6 +82,33 @@ TEST_F(Installing, MapsReachTheComputerAndTheCardInPlaceOfLastYears) {
     EXPECT_EQ(Text(desktop / "maps/overview.map"), "new overview.map");
 }
 
+TEST_F(Installing, TheUsersOwnFilesStay) {
+    const Path maps = "documents/VarnoGPS/maps", tracks = "documents/VarnoGPS/tracks";
+    Put(maps / "Alps.vmap", "my own map of the Alps");
+    Put("service/files/Alps.vmap", "first");
+    Zip("tours.zip", {{"a.gpx", "first a"}, {"b.gpx", "first b"}});
+    Serve(Link("Alps.vmap") + "," + Link("tours.zip", "/documents/Data/"));
+    ASSERT_TRUE(Login());
+    ASSERT_TRUE(Search());
+    ASSERT_TRUE(Install()) << error.c_str();
+    Put(tracks / "a.gpx", "my longer tour");
+    Put("service/files/Alps.vmap", "second one");
+    Zip("tours.zip", {{"a.gpx", "second a"}, {"b.gpx", "second b"}});
+    for (const bool reinstall : {false, true}) {
+        client->reinstall = reinstall;
+        ASSERT_TRUE(Login());
+        Search();
+        ASSERT_TRUE(Install()) << error.c_str();
+        EXPECT_EQ(Text(maps / "Alps.vmap"), "my own map of the Alps");
+        EXPECT_EQ(Text(maps / "Alps-2.vmap"), "second one");
+        EXPECT_EQ(Text(tracks / "a.gpx"), "my longer tour");
+        EXPECT_EQ(Text(tracks / "a-2.gpx"), "second a");
+        EXPECT_EQ(Text(tracks / "b.gpx"), "second b");
+        for (const char* more : {"maps/Alps-3.vmap", "tracks/a-3.gpx", "tracks/b-2.gpx"})
+            EXPECT_FALSE(Has(Path("documents/VarnoGPS") / more)) << more;
+    }
+}
+
 TEST_F(Installing, APhoneGetsMapsToo) {
     Put("phone/priv/RegInfo.ini", "devid=1\nversion=2.5\nproduct=Druvel\nunittype=Flash\nos=iPhone\n");
     Put("phone/priv/gps.ini", "[Directorios]\n");

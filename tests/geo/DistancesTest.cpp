@@ -70,6 +70,8 @@ TEST_F(Distances, Bearings) {
     Calcula_Punto_con_Rumbo_y_Dist(a, b, 1, 5000);
     EXPECT_NEAR(Distancia_Grados(a, b), 5000, 0.01);
     EXPECT_NEAR(Demora_Grados(a, b, false), 1, 0.005);
+    Calcula_Punto_con_Rumbo_y_Dist(TPuntoGrados(179.9, 0), b, pi / 2, 22239);
+    EXPECT_NEAR(b.x, -179.9, 1e-5);
 
     EXPECT_NEAR(Diferencia_Rumbos(0.1, 6.2), 0.1 - 6.2 + 2 * pi, 1e-12);
     EXPECT_EQ(Diferencia_Rumbos_Grados(10, 350), 20);

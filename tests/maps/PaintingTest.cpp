@@ -1,5 +1,6 @@
 #include "WithMaps.h"
 #include "canvas/TAltServer.h"
+#include "geo/projections/DateLine.h"
 #include "maps/element/TVecSubMapas.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "support/GLContext.h"
@@ -140,6 +141,37 @@ TEST_F(MapPainting, TheWholeEarthShowsInAnyProjection) {
         Paint();
         for (const TPuntoCoord& place : {sahara, atlantic})
             EXPECT_TRUE(Shows(Seen(place), world.GetColor(place, nullptr), 50));
+    }
+}
+
+// As its points are written, on paper, by other programs or for a view in the west.
+TEST_F(MapPainting, AChartGoesOnAcrossTheDateLine) {
+    Sheet().Save(files / "chart.bmp");
+    const char* const kPoints[][2] = {{"176", "-174"}, {"176", "186"}, {"-184", "-174"}};
+    for (const char* projection : {"Mercator", "Lat/Long", "Automatic"}) {
+        for (const auto& [west, east] : kPoints) {
+            SCOPED_TRACE(DString(projection) << " " << west << " " << east);
+            std::string text = MapText("Bitmap=chart.bmp");
+            text.replace(text.find("0,UTM,31,"), 9, std::string("0,") + projection + ",");
+            text.replace(text.find("Coordinates=0"), 13, "Coordinates=1");
+            text.replace(text.find("P0="), text.npos,
+                         std::string("P0=0,0,A,") + west + ",-16\r\nP1=600,400,A," + east +
+                             ",-22.3\r\n</Calibration>\r\n");
+            TMapa& chart = Open(files.Set("chart.imp", text));
+            TProyeccion across;
+            across.Set_Proyeccion_TM_en(180);
+            for (const TProyeccion& plane : {Named("Mercator"), across}) {
+                for (const int x : {100, 500}) {
+                    const TPuntoCoord place = WithinHalfTurn(Place(chart, x, 200));
+                    EXPECT_NEAR(place.Lon(), x < 300 ? 177.67 : -175.67, 0.2);
+                    EXPECT_TRUE(chart.Punto_Interior(place, 0));
+                    Look(plane, place, 0.001f);
+                    Paint();
+                    EXPECT_TRUE(Shows(Seen(place), Sheet().At(x, 200)));
+                }
+            }
+            maps.Vacia();
+        }
     }
 }
 

@@ -1,4 +1,5 @@
 #include "WithServices.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/archives/Zip.h"
 #include "online/elevation/TDescargadorMapas.h"
 
@@ -37,6 +38,17 @@ TEST_F(Elevation, ATileComesFromTheStoreOfTheSettingOrOfTheIndex) {
     downloader.AskWhereToKeep();
     EXPECT_EQ(downloader.result.c_str(), Folder("$(VarnoGPSMaps)") / "N42E002.hgt");
     EXPECT_EQ(Lee(downloader.result.c_str()), "heights");
+
+    // The user is asked about his own tile, and a page in place of the next one changes nothing.
+    EXPECT_TRUE(downloader.MayBegin());
+    PutFile(downloader.result.c_str(), "my heights");
+    ElemsIO.SetCallbackMessageBox([](const char*, const char*, int) { return ANSWER_No; });
+    EXPECT_FALSE(downloader.MayBegin());
+    const std::string zip = std::exchange(pages["/store/Eurasia/N42E002.hgt.zip"], "<html>");
+    EXPECT_FALSE(downloader.Descarga(error));
+    EXPECT_EQ(Lee(downloader.result.c_str()), "my heights");
+    EXPECT_EQ(Lee(Folder("$(VarnoGPSMaps)") / "N42E002.hgt.zip"), zip);
+    pages["/store/Eurasia/N42E002.hgt.zip"] = zip;
 
     SetHost("TilesSRTM3", "");
     SetHost("Web", server.Url());

@@ -91,6 +91,34 @@ TEST_F(RemoteData, ATickDownloadsIntoTheUsersFolderAndNowhereElse) {
     EXPECT_FALSE(exists(Folder("$(VarnoGPSTracks)") / "../stolen.gpx"));
 }
 
+TEST_F(RemoteData, WhatTheUserHasMadeOfADownloadStays) {
+    TRemoteData root(&view);
+    auto items = Children(Children(Children(root)[0])[1]);
+    const Path file = Folder("$(VarnoGPSTracks)") / "alps/summit.gpx",
+               second = file.parent_path() / "summit-2.gpx";
+    constexpr size_t kTold = 2097151;
+    for (const char edition : {'1', '2'}) {
+        pages["/summit"] = std::string(kTold, edition);
+        EXPECT_TRUE(items[0].Load());
+        EXPECT_EQ(Lee(file)[0], edition);
+    }
+    pages["/summit"] = "cut";
+    EXPECT_FALSE(items[0].Load());
+    EXPECT_EQ(Lee(file).size(), kTold);
+
+    PutFile(file, "<gpx>mine</gpx>");
+    pages["/summit"] = std::string(kTold, '3');
+    for (int again = 0; again < 2; again++) EXPECT_TRUE(items[0].Load());
+    EXPECT_EQ(Lee(file), "<gpx>mine</gpx>");
+    EXPECT_EQ(Lee(second)[0], '3');
+    EXPECT_EQ(view.shown.back(), second.string());
+    for (const char* answer : {"\n<!DOCTYPE HTML><title>Hotel</title>", "<html>"}) {
+        pages["/summit"] = answer;
+        EXPECT_FALSE(items[0].Load());
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 2);
+}
+
 TEST_F(RemoteData, WithoutAServerOneRowSaysSo) {
     SetHost("Web", "maker.invalid:8080");
     TRemoteData root(&view);

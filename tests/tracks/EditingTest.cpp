@@ -184,6 +184,13 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     ASSERT_TRUE(Une_Tracks(both, error, false, false, false));
     EXPECT_EQ(planned.puntos[0].Temps.segs, walked.puntos[0].Temps.segs);
 
+    TVolGPS first, second, last;  // of a round tour
+    FillStraight(first, 3), FillStraight(second, 2, 100, 200), FillStraight(last, 4, -100, 300);
+    VectorP<TVolGPS> days(3, 3, false);
+    for (TVolGPS* each : {&first, &second, &last}) days.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(days, error, false, false, false));
+    EXPECT_EQ(Shape(first), "0 1 2|2 3|3 2 1 0");
+
     TVolGPS between;
     FillStraight(between, 4, 100, 2000, 105);
     between.puntos[2].Temps = kNoon + 120.0005;

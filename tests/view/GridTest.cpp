@@ -106,6 +106,7 @@ TEST_F(Grid, KilometricLines) {
         {"more than 50 lines", 3, 41, 0.0201, 1, PROY_UTM, 0, 0},
         {"wider than 700 km", 3, 41, 0.0030, 100, PROY_UTM, 0, 0},
         {"without a step", 3, 41, 0.0201, 0, PROY_UTM, 19, 11},  // every 5 km
+        {"beside the military grid", 3, 41, 0.0201, 1, PROY_MGRS, 40, 54, 800},
         {"far in the north", 3, 70, 0.0200, 10, PROY_UTM, 10, 5},
         {"in the user's projection", 3, 46.5, 0.0200, 10, PROY_Lambert_93, 10, 5},
     };

@@ -159,6 +159,20 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
     EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
+
+    // As where it can't be written.
+    (*huts.vectorMap->GetPolilineas())[0].nombre = "Upper hut";
+    huts.vectorMap->TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("huts.shp")));
+    const TMapa* const kept = document->Mapas().Busca_Mapa(File("huts.mpv"));
+    ASSERT_TRUE(kept && kept->Modificado());
+    EXPECT_EQ((*kept->vectorMap->GetPolilineas())[0].nombre, "Upper hut");
+    EXPECT_TRUE(kept->vectorMap->GetPolilineas()->dbf);
 }
 
 TEST_F(MapCommands, ALayerThatIsntReadDoesntStretchTheFrameOfItsHyperMap) {

@@ -136,11 +136,12 @@ TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {
 
 TEST_F(WaypointFiles, ForeignFormatsAreRead) {
     const std::pair<const char*, const char*> files[] = {
+        // one counts its longitudes round the world
         {"ozi.wpt",
          "OziExplorer Waypoint File Version 1.1\nWGS 84\nReserved 2\nReserved 3\n"
          "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777,0,0\n"},
         {"cache.loc",
-         R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="6.25"/></waypoint></loc>)"},
+         R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="-353.75"/></waypoint></loc>)"},
         {"marks.mrk", "G  WGS 84\r\nU  1\r\nW  Caf\xE9 A 45.5ºN 6.25ºE 01-JAN-70 00:00:00 -9999 \r\n"},
     };
     for (const auto& [name, bytes] : files) {

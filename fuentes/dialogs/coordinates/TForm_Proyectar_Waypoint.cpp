@@ -8,6 +8,7 @@
 #include "dialogs/WindowOfView.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/TextControls.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -53,7 +54,9 @@ void TForm_Proyectar_Waypoint::EditDistanciaChange(TvclObject*) {
 void TForm_Proyectar_Waypoint::Pinta_Proy() {
     constexpr int kHead = 10, kHeadWidth = 20;
     TPointIG from, to;
-    if (!IsShown() || !view_ || !view_->idc.cvar(origin_, from) || !view_->idc.cvar(target_, to)) return;
+    if (!IsShown() || !view_ || !view_->idc.cvar(origin_, from) ||
+        !view_->idc.cvar(CountedFrom(target_, origin_.lon), to))
+        return;
     view_->idc.SetBrush(TColoresIG::Black);
     view_->idc.SetPen(TColoresIG::Black, 2);
     view_->idc.Flecha(from, to, kHead, kHeadWidth, true);

@@ -92,6 +92,14 @@ void TFrame_Coordenada_Angular::Activa(bool latitude, double value, bool filled,
     shown_ = Typed();
 }
 
+void TFrame_Coordenada_Angular::ActivaTexto(const DString& position, const char* caption) {
+    Pon_Casillas_Grados_UTM(false, PROY_UTM);
+    St->Caption = caption;
+    LabelMetros->Caption = "";
+    EditGr2->ChangeValue(position);
+    shown_ = Typed();
+}
+
 void TFrame_Coordenada_Angular::Pon_Casillas_Grados_UTM(bool latitude, EProyeccion system) {
     latitude_ = latitude;
     system_ = system < 0 ? EProyeccion(Config->Coordenadas.Sistema.GetValor()) : system;

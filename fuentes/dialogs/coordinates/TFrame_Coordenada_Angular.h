@@ -27,6 +27,8 @@ public:
 
     void Activa(bool latitude, double value, bool filled, EProyeccion system, const char* caption = nullptr);
 
+    void ActivaTexto(const DString& position, const char* caption);  // of a system that writes it as one text
+
     // False leaves the result alone; with `messages` the user is told why, and led to the field.
     bool Lee(DString& text, bool messages);
     bool Lee(double& value, bool messages);

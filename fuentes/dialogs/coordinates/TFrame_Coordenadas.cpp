@@ -75,6 +75,8 @@ void TFrame_Coordenadas::ReActiva(const TPuntoCoordE& point, EProyeccion system,
         ShowDegrees(shown);
     else if (system_ == PROY_UTM)
         ShowUtm(shown);
+    else if (OneText())
+        ShowText(shown);
     else
         ShowProjected(shown);
     shownZone_ = DString(EditZona->Text);
@@ -114,9 +116,10 @@ void TFrame_Coordenadas::FillChoices() {
 
 void TFrame_Coordenadas::ShowControls() {
     const TProyeccionVirtual* projection = ListaProyecciones->Proyeccion_Tipo(system_);
-    const bool zones = projection && projection->Usa_Str_Zonas();
+    const bool zones = projection && projection->Usa_Str_Zonas() && !OneText();
     ComboBoxGGMMSS->Visible = system_ == PROY_LatLon;
     StZona->Visible = EditZona->Visible = zones;
+    Frame_Coordenada_Y_o_lon->Visible = !OneText();
     ComboBoxNS_UTM->Visible = zones && projection->Usa_NS_Zona();
     LabelDatum->Visible = ComboBoxDatums->Visible = !compact_;
     LabelAltura->Visible = EditAltura->Visible = LabelMetrosZ->Visible = !compact_;
@@ -150,6 +153,13 @@ void TFrame_Coordenadas::ShowProjected(const TPuntoCoordE& point) {
     const bool filled = point.Rellenado() && projection.Coords_a_Proyeccion(point, projected, shownDatum_) &&
                         projection.Proyeccion_a_ProyZona(projected, inZone);
     ShowPlane({inZone.x, inZone.y}, filled, projection.Usa_Str_Zonas() ? inZone.zona : DString());
+}
+
+void TFrame_Coordenadas::ShowText(const TPuntoCoordE& point) {
+    DString text;
+    if (point.Rellenado()) point.coord(shownDatum_).Coord_a_String(system_, text, false, shownDatum_);
+    Frame_Coordenada_X_o_lat->ActivaTexto(text, ListaProyecciones->Proyeccion_Tipo(system_)->Nombre_Trad());
+    EditZona->ChangeValue("");
 }
 
 void TFrame_Coordenadas::ShowPlane(const vector2D& xy, bool filled, const DString& zone) {
@@ -217,7 +227,27 @@ bool TFrame_Coordenadas::ReadAltitude(float& metres, bool messages) const {
     return true;
 }
 
+bool TFrame_Coordenadas::OneText() const {
+    const TProyeccionVirtual* projection = ListaProyecciones->Proyeccion_Tipo(system_);
+    return !raw_ && projection && projection->Usa_Coords_Str();
+}
+
+bool TFrame_Coordenadas::ReadText(TPuntoProyZona& place, bool messages) {
+    DString text;
+    if (!Frame_Coordenada_X_o_lat->Lee(text, messages)) return false;
+    if (ListaProyecciones->Proyeccion_Tipo(system_)->Str_a_Proy(text, place)) return true;
+    if (!messages) return false;
+    Axis::MsgError(Axis::BadValue, PtrIdiomaDef->DudazUZI[20903]);  // "no such place"
+    return forms::Refuse(*Frame_Coordenada_X_o_lat->EditGr2);
+}
+
 bool TFrame_Coordenadas::ReadAxes(vector2D& xy, bool messages) {
+    if (OneText()) {
+        TPuntoProyZona place{};
+        if (!ReadText(place, messages)) return false;
+        xy = place.vec2D();
+        return true;
+    }
     const bool latitudeFirst = system_ == PROY_LatLon && !raw_;
     return Frame_Coordenada_X_o_lat->Lee(latitudeFirst ? xy.y : xy.x, messages) &&
            Frame_Coordenada_Y_o_lon->Lee(latitudeFirst ? xy.x : xy.y, messages);
@@ -232,10 +262,14 @@ bool TFrame_Coordenadas::ToPoint(const vector2D& xy, TPuntoCoordE& point, bool m
         found = std::abs(xy.y) <= 90;
     } else {
         TPuntoProyZona inZone{};
-        inZone.x = xy.x;
-        inZone.y = xy.y;
-        inZone.zona = DString(EditZona->Text);
-        inZone.norte = ComboBoxNS_UTM->ItemIndex != kSouth;
+        if (OneText()) {
+            ReadText(inZone, false);
+        } else {
+            inZone.x = xy.x;
+            inZone.y = xy.y;
+            inZone.zona = DString(EditZona->Text);
+            inZone.norte = ComboBoxNS_UTM->ItemIndex != kSouth;
+        }
         found = ListaProyecciones->Proyeccion_Tipo(system_)->ProyZona_a_Coords(inZone, point, shownDatum_) &&
                 point.coord(shownDatum_).Rellenado();
     }

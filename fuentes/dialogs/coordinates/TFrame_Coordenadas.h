@@ -70,6 +70,7 @@ private:
     void ShowDegrees(const TPuntoCoordE& point);
     void ShowUtm(const TPuntoCoordE& point);
     void ShowProjected(const TPuntoCoordE& point);
+    void ShowText(const TPuntoCoordE& point);
     void ShowPlane(const vector2D& xy, bool filled, const DString& zone);
     void ShowAgain(EProyeccion system, int shownDatum);
     void TakePasted(const TPuntoGrados& position);
@@ -77,7 +78,9 @@ private:
     bool ReadAltitude(float& metres, bool messages) const;
     bool ReadAxes(vector2D& xy, bool messages);
     bool ToPoint(const vector2D& xy, TPuntoCoordE& point, bool messages);
+    bool ReadText(TPuntoProyZona& place, bool messages);
     bool ToUtmPoint(const vector2D& xy, TPuntoCoordE& point, bool messages);
+    bool OneText() const;  // instead of two axes
     void Changed();
 
     TPuntoCoordE point_;  // as it was given

@@ -79,7 +79,7 @@ void Form::StopWorker() {
 }
 
 void Form::BotonDescargarClick(TvclObject*) {
-    if (worker_) return;
+    if (worker_ || !downloader_->MayBegin()) return;
     BotonDescargar->Enabled = false;
     downloader_->monitor.Reset();
     worker_ = std::make_unique<TTareaProcesosLentos>();

@@ -25,17 +25,25 @@ void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
     job.Ejecuta();
 }
 
-// Answers how many points got one.
-int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, TMonitorProc* monitor) {
+struct TakenHeights {
+    int points = 0, missing = 0;
+};
+
+TakenHeights TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes,
+                               TMonitorProc* monitor) {
     constexpr int kPointsOfStep = 4096;
     TMonitorProc::Start(monitor, track.NumeroPuntos() / kPointsOfStep + 1);
-    int seen = 0, taken = 0;
+    int seen = 0;
+    TakenHeights taken;
     track.BeginGroundOfModels();
     for (TPuntVol& point : track.puntos) {
         if (monitor && ++seen % kPointsOfStep == 0 && !monitor->Incre()) break;
         const std::optional<float> height = ground.Below(point.Coord);
-        if (!height) continue;
-        taken++;
+        if (!height) {
+            taken.missing += point.Coord.Rellenado();
+            continue;
+        }
+        taken.points++;
         point.AlturaSuelo = *height, point.Estado.painted_ground = false;
         if (asAltitudes) point.SetAltura(*height);
     }
@@ -64,17 +72,22 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
         e->TeModifique();
         return false;
     }
-    int taken = 0;
+    TakenHeights taken;
     const bool asAltitudes = overwrite || !track->Vuelo_con_Alturas();
     if (HasGround())
         RunHeightJob(
             [&](TMonitorProc* monitor) { taken = TakeGroundHeights(*track, *ground, asAltitudes, monitor); });
-    if (taken) track->EndGroundOfModels();
-    if (taken && markChanged) track->TeModifique();
-    if (taken && asAltitudes) track->recalcular = true, track->Recalculate();
-    // "The ground altitudes have been computed.", "No open elevation model covers this place."
-    message = taken ? PtrIdiomaDef->Vuelos[117] : PtrIdiomaDef->Menu[1191];
-    return taken > 0;
+    if (!taken.points)
+        return message = PtrIdiomaDef->Menu[1191], false;  // "No open elevation model covers..."
+    track->EndGroundOfModels();
+    if (markChanged) track->TeModifique();
+    if (asAltitudes) track->recalcular = true, track->Recalculate();
+    message = PtrIdiomaDef->Vuelos[117];  // "The ground altitudes have been computed."
+    if (taken.missing)                    // "At %d of %d points the open elevation models have no height..."
+        message << "\n\n"
+                << DString().Dsprintf(PtrIdiomaDef->Relieves[22604], taken.missing,
+                                      taken.missing + taken.points);
+    return true;
 }
 
 bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {

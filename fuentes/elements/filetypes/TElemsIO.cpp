@@ -301,12 +301,10 @@ ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS&
         if (OpenElementOf) other_ = OpenElementOf(file);
         return;
     }
-    if (file.View() == e.nombre.View()) return;
+    if (e.IsFile() && file.View() == e.nombre.View()) return;
     while (root->padre) root = root->padre;
-    TElementoGPS* const other = root->Busca_Elemento_GPS_nom(file);
-    for (const TElementoGPS* holder = &e; holder; holder = holder->padre)
-        if (holder == other) return;
-    other_ = other;
+    // Maybe the one that holds `e`: its file loses all the rest.
+    if (TElementoGPS* const other = root->Busca_Elemento_GPS_nom(file); other != &e) other_ = other;
 }
 
 void ReplacedElement::FileWasReplaced() const {

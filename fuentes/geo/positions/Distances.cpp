@@ -216,6 +216,7 @@ void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, doub
     b.x = (l1 + std::atan2(std::sin(bearing) * std::sin(delta) * std::cos(f1),
                            std::cos(delta) - std::sin(f1) * sine)) /
           kRadiansPerDegree;
+    if (std::fabs(b.x) > 180) b.x = std::remainder(b.x, 360);
 }
 
 void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double bearing, double distance) {

@@ -50,6 +50,13 @@ inline TPuntoCoord WithinHalfTurn(TPuntoCoord p) {
     return p;
 }
 
+// The same place, on the turn round the world that has `middle` in its middle.
+inline TPuntoCoord CountedFrom(TPuntoCoord p, int64_t middle) {
+    constexpr int64_t kLimit = TPuntoCoord::Limit;
+    if (std::abs(p.lon - middle) > kLimit) p.lon = int32_t(p.lon + (p.lon < middle ? 2 : -2) * kLimit);
+    return p;
+}
+
 // How far apart the meridian's two sides are on a plane, there; 0: it goes on.
 double GapAtDateLine(const TProyeccion& projection, const TPuntoCoord& near);
 // From one place on such a plane to another, the short way round the world.

@@ -37,7 +37,8 @@ void TChartIndex::Settle() {
         const double margin =
             kLeastMargin + kMarginShare * std::max(box.maxX - box.minX, box.maxY - box.minY);
         box = {box.minX - margin, box.minY - margin, box.maxX + margin, box.maxY + margin};
-        if (!box.Valid()) box = kEverywhere;
+        constexpr double kDateLine = 180;
+        if (!box.Valid() || box.minX < -kDateLine || box.maxX > kDateLine) box = kEverywhere;
     }
 }
 

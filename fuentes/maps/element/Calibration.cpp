@@ -3,6 +3,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/RasterHooks.h"
 #include "maps/element/TVecSubMapas.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -51,14 +52,37 @@ std::vector<TPuntoCoord> OutlineOnGround(const TChartBase& map) {
     return outline;
 }
 
+// One for each point. Where the image goes on across the 180th meridian, so that what is further right on it
+// lies nearly a turn to the west, they are counted eastwards.
+std::vector<TPuntoCoordE> PlacesOf(const TChartBase& map) {
+    constexpr double kFullTurn = 360;
+    std::vector<TPuntoCoordE> places;
+    std::vector<std::pair<vector2D, TPuntoGrados>> known;
+    for (const TPuntoUnion& point : map.points) {
+        places.push_back(point.coord);
+        if (TPuntoGrados degrees; point.Correcto() && point.coord.A_Grados(degrees, map.datum))
+            known.emplace_back(point.pixel, degrees);
+    }
+    if (known.empty()) return places;
+    const auto [left, right] = std::ranges::minmax_element(known, {}, [](auto& k) { return k.first.x; });
+    const auto [top, bottom] = std::ranges::minmax_element(known, {}, [](auto& k) { return k.first.y; });
+    if (left->second.x - right->second.x <= kFullTurn / 2 || top->second.y < bottom->second.y) return places;
+    for (TPuntoCoordE& place : places)
+        if (TPuntoGrados degrees; place.A_Grados(degrees, map.datum) && degrees.x < 0)
+            degrees.x += kFullTurn, place = degrees;
+    return places;
+}
+
 void ChooseUtmZone(TChartBase& map) {
+    const std::vector<TPuntoCoordE> places = PlacesOf(map);
     vector2D sum(0, 0);
     int count = 0;
-    for (const TPuntoUnion& point : map.points) {
+    for (int i = 0; i < map.points.Numero(); i++) {
         TPuntoGrados degrees;
-        if (point.Correcto() && point.coord.A_Grados(degrees)) sum = sum + degrees, count++;
+        if (map.points[i].Correcto() && places[i].A_Grados(degrees)) sum = sum + degrees, count++;
     }
-    if (count >= 2) map.projection.SetZonaOptima(TPuntoCoord(TPuntoGrados(sum.x / count, sum.y / count)));
+    if (count >= 2)
+        map.projection.SetZonaOptima(WithinHalfTurn(TPuntoCoord(TPuntoGrados(sum.x / count, sum.y / count))));
 }
 
 }  // namespace
@@ -98,10 +122,11 @@ bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
         if (projection.GetUsaMetros()) projectedPoints = false;
     }
 
+    const std::vector<TPuntoCoordE> places = PlacesOf(*this);
     for (int i = 0; i < points.Numero() && !projectedPoints; i++) {
         if (!points.Existe(i) || !points[i].Correcto()) continue;
         vector3D projected;
-        if (!projection.Coords_a_Proyeccion(points[i].coord, projected, datum)) {
+        if (!projection.Coords_a_Proyeccion(places[i], projected, datum)) {
             DString projectionText, pointText;
             projection.Guarda_IMP(projectionText);
             points[i].coord.coord().Coord_a_String_Debug(pointText);
@@ -135,6 +160,14 @@ bool TChartBase::Crea_Matriz() {
 }
 
 // ---- Conversions
+
+TPuntoCoord TChartBase::CountedFromMiddle(const TPuntoCoord& place) const {
+    if (worldMap || calibrationMode || zoneCoords->Vertices().empty()) return place;
+    const TRectCoordi& box = zoneCoords->rect;
+    if (!box.Lleno()) zoneCoords->Crea_Rects();
+    if (!GoesRoundTheWorld(box)) return CountedFrom(place, (int64_t{box.w} + box.e) / 2);
+    return TogetherOnDateLine(zoneCoords->Vertices()).empty() ? place : CountedEastwards(place);
+}
 
 bool TChartBase::Proy_a_bitmap(const vector2D& projected, vector2D& pixel) const {
     pixel = FlipY(projToPixel * projected);
@@ -170,7 +203,8 @@ bool TChartBase::Coord_a_bitmap(const TPuntoCoord& coord, vector2D& pixel, int p
     TPuntoCoord onMapDatum = coord;
     if (datum != pointDatum) onMapDatum.Convierte_Datum(pointDatum, datum);
     vector2D projected;
-    return projection.Coords_a_Proyeccion(onMapDatum, projected, datum) && Proy_a_bitmap(projected, pixel);
+    return projection.Coords_a_Proyeccion(CountedFromMiddle(onMapDatum), projected, datum) &&
+           Proy_a_bitmap(projected, pixel);
 }
 
 bool TChartBase::bitmap_a_Coord(const vector2D& pixel, TPuntoCoord& coord, int pointDatum) const {

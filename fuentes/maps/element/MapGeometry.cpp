@@ -250,7 +250,7 @@ bool TMapa::Punto_Interior(const TPuntoCoord& point, float tolerance) {
     if (vectorMap && vectorMap->Punto_Interior(point, tolerance)) return true;
     if (zoneCoords->Vertices().size() < 3) explicitZone ? ZonaUtil_a_Coords() : CreaPoligonoZonaUtil();
     if (zoneCoords->Vertices().size() >= 3 && (explicitZone || !worldMap))
-        return zoneCoords->Punto_Interior(point, tolerance);
+        return zoneCoords->Punto_Interior(CountedFromMiddle(point), tolerance);
     vector2D pixel;
     return Coord_a_bitmap(point, pixel) && TRectIGd(0, imageWidth, imageHeight, 0).Contains(pixel);
 }

@@ -54,7 +54,7 @@ public:
 
     bool SamePlane() const {
         return idc_.calibrating || map_.calibrationMode || !idc_.Proyeccion() ||
-               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Null());
+               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Null() && OnSameTurn());
     }
 
     double Completion() const { return requests_ ? completions_ / requests_ : 1; }
@@ -75,6 +75,12 @@ private:
             }
         }
         return painted;
+    }
+
+    // A chart beside the 180th meridian may lie at the far end of the view's plane.
+    bool OnSameTurn() const {
+        const TPuntoCoord centre = idc_.GetCoordCenter();
+        return map_.CountedFromMiddle(centre).lon == centre.lon || !GapAtDateLine(*idc_.Proyeccion(), centre);
     }
 
     bool OnViewPlane() const { return SamePlane() && !map_.pixelToProj.projective; }
@@ -102,13 +108,14 @@ private:
         constexpr double kMargin = 0.05;
         if (map_.worldMap || samePlane_) return {};
         std::optional<TRectIGd> box;
+        const int32_t middle = idc_.GetCoordCenter().lon;
         for (int i = 0; i <= kSteps; i++) {
             for (int j = 0; j <= kSteps; j++) {
                 TPuntoCoord coord;
                 vector2D p;
                 if (!map_.bitmap_a_Coord({double(size_.cx) * i / kSteps, double(size_.cy) * j / kSteps},
                                          coord) ||
-                    !idc_.Proyeccion()->Coords_a_Proyeccion(coord, p, -1))
+                    !idc_.Proyeccion()->Coords_a_Proyeccion(CountedFrom(coord, middle), p, -1))
                     return {};
                 if (!box) box.emplace(p, p);
                 box->Crece_Incluyendo(p.x, p.y);

@@ -46,6 +46,8 @@ public:
     bool Crea_Matriz();  // false leaves the matrices as they were
 
     // ---- Conversions ----
+    // The same place, on the map's own turn round the world: charts go on across the 180th meridian.
+    TPuntoCoord CountedFromMiddle(const TPuntoCoord& place) const;
     bool Coord_a_bitmap(const TPuntoCoord& coord, vector2D& pixel, int pointDatum = -1) const;
     bool bitmap_a_Coord(const vector2D& pixel, TPuntoCoord& coord, int pointDatum = -1) const;
     bool bitmap_a_Coord(const TRectIGd& pixels, TRectCoord& coords, int pointDatum = -1) const;

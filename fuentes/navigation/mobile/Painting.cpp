@@ -233,7 +233,7 @@ vector2D TDatosMovilMovingMap::Painter::Towards(double bearing) const {
     vector2D pixel;
     Calcula_Punto_con_Rumbo_y_Dist(place, ahead, bearing, std::clamp(kStepPixels / scale, 10.0, 10000.0));
     ahead.alt = place.alt;
-    if (!dc.cvar(ahead, pixel) || !((pixel - at).norma2() > 0)) return {0, -1};
+    if (!dc.cvar(CountedFrom(ahead, place.lon), pixel) || !((pixel - at).norma2() > 0)) return {0, -1};
     return (pixel - at) * (1 / std::sqrt((pixel - at).norma2()));
 }
 

@@ -1,5 +1,6 @@
 #include "online/elevation/TDescargadorMapas.h"
 
+#include "base/CarefulQuestion.h"
 #include "base/ErrorTexts.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
@@ -7,6 +8,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/archives/Zip.h"
+#include "files/folders/FetchedFiles.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -115,6 +117,22 @@ bool TDescargador_Dem_HGT::FindStore(DString& store, DString& error) {
     return true;
 }
 
+DString TDescargador_Dem_HGT::Tile() const {
+    double west, south, east, north;
+    area.Exporta_LatLon84(west, south, east, north);
+    return TileName((west + east) / 2, (south + north) / 2);
+}
+
+// It can't lie beside his, as its name tells its place.
+bool TDescargador_Dem_HGT::MayBegin() const {
+    TStringNomFitx tile = InMapsFolder(Tile());
+    tile.Elimina_Ultima_Extension();
+    if (!TFitxUtils::Verifica_Existencia_Archivo(tile) || FetchedFiles().IsUntouched(tile)) return true;
+    DString question;
+    question.Dsprintf(PtrIdiomaDef->DudazUZI[14], tile.c_str());  // "%s exists already. Replace it?"
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
+}
+
 bool TDescargador_Dem_HGT::Descarga(DString& error) {
     const TZonaHGT* zone = Busca_Zona_Rect(area);
     if (!zone) return Fail(error, PtrIdiomaDef->Mapas[21953]);  // "The server has no heights of this place."
@@ -122,26 +140,28 @@ bool TDescargador_Dem_HGT::Descarga(DString& error) {
     DString address;
     if (!FindStore(address, error)) return false;
 
-    double west, south, east, north;
-    area.Exporta_LatLon84(west, south, east, north);
-    const DString tile = TileName((west + east) / 2, (south + north) / 2);
-    const TStringNomFitx zip = InMapsFolder(tile);
+    const TStringNomFitx zip = InMapsFolder(Tile()), fetched = DString(zip) << ".tmp";
     monitor.Process = "";
-    address << "/" << zone->name << "/" << tile;
-    if (!client_.DescargaHTTP_ZKV_File(address, zip, error, &monitor)) return false;
+    address << "/" << zone->name << "/" << Tile();
+    if (!client_.DescargaHTTP_ZKV_File(address, fetched, error, &monitor)) return false;
     monitor.Process = PtrIdiomaDef->DudazUZI[286];  // "Unpacking"
-    return DesenzipaF(zip, error);
+    result = zip;
+    result.Elimina_Ultima_Extension();
+    if (DesenzipaF(fetched, error)) return TFitxUtils::Move_File(fetched, zip);
+    TFitxUtils::Delete_File(fetched);
+    return false;
 }
 
 bool TDescargador_Dem_HGT::DesenzipaF(const TStringNomFitx& zip, DString& error) {
     // "The download is damaged. Nothing has been changed."
     if (!TFitxUtils::Verifica_Existencia_Archivo(zip)) return Fail(error, PtrIdiomaDef->DudazUZI[292]);
-    result = zip;
-    result.Elimina_Ultima_Extension();
     TStringNomFitx entry = result.nom_fitx_ext();
     // "The download is damaged. Nothing has been changed."
     if (!Desenzipa(zip, entry, result, true)) return Fail(error, PtrIdiomaDef->DudazUZI[292]);
     Elimina_Agujeros_HGT(result);
+    FetchedFiles list;
+    list.Note(result);
+    list.Save();
     return true;
 }
 

@@ -8,8 +8,8 @@
 
 // Fetches an elevation model for an area into the user's first folder of maps.
 //
-// A worker runs Descarga, which asks nothing and reports to `monitor`; after a cancel it has no error text or
-// says so. The main thread then calls AskWhereToKeep.
+// The main thread asks MayBegin. A worker runs Descarga, which asks nothing and reports to `monitor`; after a
+// cancel it has no error text or says so. The main thread then calls AskWhereToKeep.
 class TDescargadorMapas {
 public:
     virtual ~TDescargadorMapas() = default;
@@ -18,6 +18,7 @@ public:
     TMonitorProc monitor;
     TStringNomFitx result;  // the file that it has made
 
+    virtual bool MayBegin() const { return true; }  // the user lets a file of his go, if there is one
     virtual bool Descarga(DString& error) = 0;
     virtual void AskWhereToKeep() = 0;
 
@@ -39,6 +40,7 @@ protected:
 // One SRTM tile: the one that holds the middle of the area.
 class TDescargador_Dem_HGT : public TDescargadorMapas {
 public:
+    bool MayBegin() const override;
     bool Descarga(DString& error) override;
     void AskWhereToKeep() override;
     DString Titulo() const override;
@@ -60,6 +62,7 @@ protected:
 private:
     const TZonaHGT* Busca_Zona_Rect(const TRectCoord& wanted) const;
     bool FindStore(DString& store, DString& error);
+    DString Tile() const;
     bool DesenzipaF(const TStringNomFitx& zip, DString& error);
 
     const Collection collection_;

@@ -71,7 +71,9 @@ public:
     bool DownloadRadars(DString& error);  // the old ones stay until new ones are here
     // Where a file of that kind ("Track", "Map" ...) goes. False: its name leads out of that folder.
     bool GetFilePath(const DString& file, const DString& type, TStringNomFitx& path) const;
-    bool DownloadFile(const DString& url, const TStringNomFitx& path, DString& error, TMonitorProc* monitor);
+    // Into `path`, or beside the user's own file there, which `path` then names. `size` 0: it isn't known.
+    bool DownloadFile(const DString& url, long long size, TStringNomFitx& path, DString& error,
+                      TMonitorProc* monitor);
 
     void SetUrlParams(DString& url) const;  // appends
     bool GetResponse(TDownloadData& request, DString& error, bool addParams, TMonitorProc* monitor) const;

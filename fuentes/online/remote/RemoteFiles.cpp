@@ -1,7 +1,11 @@
 // The files of remote items: where they go, and which of them are opened.
+#include <fstream>
+
 #include "base/threads/TProcesosLentos.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/codecs/TCryptZKV.h"
+#include "files/folders/FetchedFiles.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -22,6 +26,9 @@ struct DownloadRemoteData::DonloadFilesData {
 };
 
 namespace {
+
+constexpr char kFetched[] = ".tmp";  // until it is known to be the file
+constexpr int kWarningBeside = 46007;
 
 TStringNomFitx FolderOfType(const DString& type) {
     constexpr std::pair<const char*, const char*> kFolders[] = {
@@ -65,6 +72,42 @@ bool RefuseName(const DString& file, DString& error) {
     return false;
 }
 
+// A login page, a note that the service is closed: whatever a server sends in place of the file.
+bool IsWebPage(const TStringNomFitx& file) {
+    constexpr std::string_view kStarts[] = {"<!doctype html", "<html"};
+    constexpr size_t kEnough = 256;
+    std::string start(kEnough, ' ');
+    std::ifstream(file.c_str(), std::ios::binary).read(start.data(), kEnough);
+    start.erase(0, start.find_first_not_of("\xEF\xBB\xBF \t\r\n"));
+    std::ranges::transform(start, start.begin(), [](unsigned char c) { return std::tolower(c); });
+    return std::ranges::any_of(kStarts, [&](std::string_view s) { return start.starts_with(s); });
+}
+
+// What was fetched under another name goes to its place, which `file` then names. `size` 0: it wasn't told.
+// Nothing of another size takes the place of a file that has it.
+bool TakeFetched(const TStringNomFitx& fetched, long long size, TStringNomFitx& file, DString& error) {
+    const TStringNomFitx wanted = file;
+    const bool wantsPage = file.es_extension("html") || file.es_extension("htm");
+    const auto isWhole = [size](const TStringNomFitx& f) { return TFitxUtils::Tamanyo_Archivo_b(f) == size; };
+    const bool isDamaged =
+        (size > 0 && isWhole(file) && !isWhole(fetched)) || (!wantsPage && IsWebPage(fetched));
+    if (isDamaged || !PutInPlace(fetched, file)) {
+        // "%s is damaged, or of another kind than its name says."
+        if (isDamaged)
+            error.Dsprintf(PtrIdiomaDef->DudazUZI[24167], file.nom_fitx_ext().c_str());
+        else
+            error = DString("Error renaming file ") << file;
+        TFitxUtils::Delete_File(fetched);
+        return false;
+    }
+    DString notice;
+    // "Your own %s stays as it is. The download..."
+    notice.Dsprintf(PtrIdiomaDef->DudazUZI[21014], wanted.nom_fitx_ext().c_str(),
+                    file.nom_fitx_ext().c_str());
+    if (file != wanted) Warning_VarnoGPS(kWarningBeside, notice, 1);
+    return true;
+}
+
 // `replace`: what else the target holds goes.
 bool MoveFiles(const TStringNomFitx& from, const TStringNomFitx& to, bool replace, DString& error) {
     if (!replace) return TFitxUtils::Crea_Carpeta(to) && TFitxUtils::Copy_Carpeta(from, to, error, true);
@@ -84,13 +127,13 @@ bool DownloadRemoteData::GetFilePath(const DString& file, const DString& type, T
     return JoinInside(staged ? radarsFolder_ : FolderOfType(type), file.View(), path);
 }
 
-bool DownloadRemoteData::DownloadFile(const DString& url, const TStringNomFitx& path, DString& error,
-                                      TMonitorProc* monitor) {
+bool DownloadRemoteData::DownloadFile(const DString& url, long long size, TStringNomFitx& path,
+                                      DString& error, TMonitorProc* monitor) {
     TDownloadData request;
     request.url = url;
-    request.file = path;
+    request.file = DString(path) << kFetched;
     TFitxUtils::Crea_Carpeta(path, true);
-    return GetResponse(request, error, false, monitor);
+    return GetResponse(request, error, false, monitor) && TakeFetched(request.file, size, path, error);
 }
 
 bool DownloadRemoteData::DownloadFilesFromProvider(void* data, DString& error, TMonitorProc* monitor) {
@@ -101,12 +144,15 @@ bool DownloadRemoteData::DownloadFilesFromProvider(void* data, DString& error, T
         TStringNomFitx path;
         const bool safe =
             job.client.GetFilePath(file, JsonText(*entry, "Type"), path) || RefuseName(file, error);
-        if (safe && entry->GetObjectValueTrue("DownloadOnce") &&
-            TFitxUtils::Verifica_Existencia_Archivo(path) &&
-            TFitxUtils::Check_FileSize2(path, entry->GetObjectValueInt64("Size")))
-            continue;
+        const long long size = entry->GetObjectValueInt64("Size");
+        if (safe && entry->GetObjectValueTrue("DownloadOnce")) {
+            const TStringNomFitx there = FetchedFiles().PlaceFor(path, size);
+            if (TFitxUtils::Verifica_Existencia_Archivo(there) && TFitxUtils::Check_FileSize2(there, size))
+                continue;
+        }
         DString reason;
-        if (!safe || TMonitorProc::HayStop(monitor) || !job.client.DownloadFile(url, path, reason, monitor)) {
+        if (!safe || TMonitorProc::HayStop(monitor) ||
+            !job.client.DownloadFile(url, size, path, reason, monitor)) {
             if (reason.strlen()) error = reason;
             job.failed++;
             continue;
@@ -148,7 +194,9 @@ bool DownloadRemoteData::DownloadFilesFromExtraProvider(const DString& path, DSt
     TStringNomFitx file;
     if (!GetFilePath(name, TypeOfKind(KindOf(name)), file)) return RefuseName(name, error);
     TFitxUtils::Crea_Carpeta(file, true);
-    if (!Cloud().Client()->GetFile(path, file, error)) return false;
+    const TStringNomFitx fetched = DString(file) << kFetched;
+    if (!Cloud().Client()->GetFile(path, fetched, error) || !TakeFetched(fetched, 0, file, error))
+        return false;
     Files files;
     if (OpensByItself(file)) files.Anyade(file);
     Open(files, item);

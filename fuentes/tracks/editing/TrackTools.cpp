@@ -17,31 +17,52 @@ void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, boo
     ImportPoints(base, other, 0, INT_MAX, at_end, reversed, keep_sections);
 }
 
+// The first track keeps its direction. It also begins the whole where the ends meet, as in a round tour.
 void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     struct Link {
         bool at_end, its_end;
     };
-    constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
-    const auto place = [](const TVolGPS& track, bool end) {
-        return (end ? track.puntos.Last() : track.puntos[0]).Coord;
+    struct Piece {
+        const TVolGPS* track;
+        bool reversed;
+        TPuntoCoord Place(bool end) const {
+            return (end != reversed ? track->puntos.Last() : track->puntos[0]).Coord;
+        }
     };
+    constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
+    constexpr double kSamePlace = 150;  // metres
 
-    TVolGPS& base = tracks[0];
+    std::vector<Piece> chain{{&tracks[0], false}};
     std::vector<const TVolGPS*> waiting;
     for (int i = 1; i < tracks.Numero(); i++) waiting.push_back(&tracks[i]);
     while (!waiting.empty()) {
         size_t winner = 0;
         Link best = kLinks[3];
         double least = INFINITY;
+        const TPuntoCoord start = chain.front().Place(false), end = chain.back().Place(true);
         for (size_t k = 0; k < waiting.size(); k++) {
             for (const Link& link : kLinks) {
-                const double gap = Distancia(place(base, link.at_end), place(*waiting[k], link.its_end));
+                const double gap =
+                    Distancia(link.at_end ? end : start, Piece{waiting[k], false}.Place(link.its_end));
                 if (gap >= 0 && gap < least) least = gap, winner = k, best = link;
             }
         }
-        Append(base, *waiting[winner], best.at_end, best.at_end == best.its_end, keep_sections);
+        const Piece next{waiting[winner], best.at_end == best.its_end};
+        chain.insert(best.at_end ? chain.end() : chain.begin(), next);
         waiting.erase(waiting.begin() + ptrdiff_t(winner));
     }
+
+    const auto first = std::ranges::find(chain, &tracks[0], &Piece::track);
+    const double opening = Distancia(chain.back().Place(true), chain.front().Place(false));
+    const bool is_round = opening >= 0 && opening <= kSamePlace;
+    for (auto piece = first + 1; piece != chain.end(); piece++)
+        Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
+    if (is_round)
+        for (auto piece = chain.begin(); piece != first; piece++)
+            Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
+    else
+        for (auto piece = first; piece != chain.begin();)
+            piece--, Append(tracks[0], *piece->track, false, piece->reversed, keep_sections);
 }
 
 // Of a track with times: points without one take that of the point before them, those at the start the first.

@@ -3,6 +3,7 @@
 #include "drawing/opengl/IDCOpenGL.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "settings/TConfig.h"
 #include "tracks/flight/TTermica.h"
 
@@ -18,6 +19,7 @@ std::optional<Ring> RingAround(const TPuntTermica& circle, const TColorIG& colou
     for (int sector = 0; sector < kSectors; sector++) {
         TPuntoCoord place;
         Calcula_Punto_con_Rumbo_y_Dist(circle.position, place, sector * 2 * M_PI / kSectors, circle.radius);
+        place = CountedFrom(place, circle.position.lon);
         place.alt = circle.position.alt;
         if (!dc.Coord_a_Proy(place, ring[sector].position)) return {};
         ring[sector].colour = colour;

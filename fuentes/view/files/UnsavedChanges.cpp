@@ -90,11 +90,11 @@ VectorP<TElementoGPS> MembersOf(TElementoGPS& set) {
     return members;
 }
 
-// The map on which lines were drawn. A shapefile has taken them at once.
+// The map on which lines were drawn. A shapefile takes them at once, unless it can't be written.
 TMapaVectorial* DrawnOn(const TElementoGPS& e) {
     const auto* const map = dynamic_cast<const TMapa*>(&e);
     auto* const vectors = map ? dynamic_cast<TMapaVectorial*>(map->vectorMap.get()) : nullptr;
-    return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
+    return vectors && vectors->Modificado() ? vectors : nullptr;
 }
 
 // A map whose own file only tells where its pictures lie, as of one that was calibrated, or still is, or is
@@ -387,10 +387,12 @@ TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile)
     return file;
 }
 
-// The lines take the place of those that the map's file holds.
+// The lines take the place of those that the map's file holds. A shapefile, which could not be written, stays
+// as it is, with the changed map beside it.
 TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     DString error;
-    auto* const map = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
+    const bool replaces = intoFile && !note.file.es_extension("shp");
+    auto* const map = replaces ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
     if (!map || !dynamic_cast<TMapaVectorial*>(map->vectorMap.get())) {
         auto fresh = std::make_unique<TMapa>();
         if (!fresh->LeeTot(note.copy, nullptr)) return nullptr;

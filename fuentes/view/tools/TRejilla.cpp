@@ -148,7 +148,8 @@ void TRejilla::Pinta_Rejilla_UTM(IDCcoord& dc, int datum) {
     if (Distancia(area.ExtremoSW(), area.ExtremoNE()) > 700000) return;
     if (MetresBetweenLines(dc) * dc.Escala() < 20) return;
     const int system = Config->Coordenadas.Sistema;
-    if (system != PROY_UTM && system != PROY_LatLon) return Pinta_Rejilla_Grid(dc, area, datum);
+    if (system != PROY_UTM && system != PROY_MGRS && system != PROY_LatLon)
+        return Pinta_Rejilla_Grid(dc, area, datum);
 
     TPuntoUTM sw, ne;
     if (!area.SW.A_UTM(sw) || !area.NE.A_UTM(ne)) return;

@@ -7,6 +7,7 @@
 #include "formats/TrackAltitudes.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
+#include "geo/projections/DateLine.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/TGarminIcons.h"
@@ -81,7 +82,10 @@ int TakeLatitude(const char* text, TPuntoCoord& p) {
     return TakeDegrees(text, 90, p.lat) ? TBaliza::FoundLatitude : 0;
 }
 int TakeLongitude(const char* text, TPuntoCoord& p) {
-    return TakeDegrees(text, 180, p.lon) ? TBaliza::FoundLongitude : 0;
+    constexpr double kNearlyFullTurn = 359.999;  // some programs count eastwards only
+    if (!TakeDegrees(text, kNearlyFullTurn, p.lon)) return 0;
+    p = WithinHalfTurn(p);
+    return TBaliza::FoundLongitude;
 }
 
 void TakeAltitude(const char* text, TPuntoCoord& p) {

@@ -89,10 +89,13 @@ bool TManagerComm::HasSize(const DevicePath& file, long long size) {
 
 // ---- What is there
 
-DevicePath TManagerComm::PlaceIn(const DevicePath& folder, const std::string& relative) {
+DevicePath TManagerComm::PlaceIn(const DevicePath& folder, const std::string& relative, long long size,
+                                 const DevicePath& source) {
     const bool mayLieElsewhere = manageOldVersions && Edition::Of(LastName(relative));
-    if (!mayLieElsewhere) return folder + "/" + relative;
-    return contents_.try_emplace(folder, folder).first->second.PlaceOf(relative);
+    const DevicePath place = mayLieElsewhere
+                                 ? contents_.try_emplace(folder, folder).first->second.PlaceOf(relative)
+                                 : folder + "/" + relative;
+    return installed_.PlaceFor(place.c_str(), size, IsOnPhone(folder) ? "" : source.c_str()).c_str();
 }
 
 bool TManagerComm::CheckZipFilesInstalled(const DevicePath& archive, long long size, const DevicePath& folder,
@@ -100,7 +103,8 @@ bool TManagerComm::CheckZipFilesInstalled(const DevicePath& archive, long long s
     const auto directory = HasSize(archive, size) ? vMultipleFiles.Directory(archive.c_str()) : nullptr;
     return directory && std::ranges::all_of(directory->Entradas(), [&](const ArchiveEntry& entry) {
                return !TMonitorProc::HayStop(monitor) &&
-                      (entry.IsFolder() || HasSize(PlaceIn(folder, entry.Nombre.c_str()), entry.Tamanyo));
+                      (entry.IsFolder() ||
+                       HasSize(PlaceIn(folder, entry.Nombre.c_str(), entry.Tamanyo), entry.Tamanyo));
            });
 }
 
@@ -108,13 +112,13 @@ bool TManagerComm::IsInstalled(const TInstallDevice& target, const TProduct& pro
                                const TProductLink& link, TMonitorProc* monitor) {
     const DevicePath folder = GetinstallPath(target, link);
     if (link.IsArchive()) return CheckZipFilesInstalled(LocalFile(product, link), link.size, folder, monitor);
-    if (HasSize(PlaceIn(folder, link.fileName.c_str()), link.size)) return true;
+    if (HasSize(PlaceIn(folder, link.fileName.c_str(), link.size), link.size)) return true;
     // An overview map does its work in either memory of a device.
     if (!link.optional || !target.device || target.device->Identity().IsTablet()) return false;
     return std::ranges::any_of(target.device->Layout().maps, [&](const DevicePath& maps) {
         TInstallDevice other = target;
         other.maps = maps;
-        return HasSize(PlaceIn(GetinstallPath(other, link), link.fileName.c_str()), link.size);
+        return HasSize(PlaceIn(GetinstallPath(other, link), link.fileName.c_str(), link.size), link.size);
     });
 }
 
@@ -197,6 +201,7 @@ private:
 bool TManagerComm::InstallProduct(std::span<TInstallDevice> targets, const TProduct& product, DString& error,
                                   TMonitorProc* monitor) {
     const Working working(*this, monitor);
+    installed_ = {};  // another downloader may have been at work
     const auto hasRoom = [](const TInstallDevice& target) { return target.hasRoom; };
     const bool some = std::ranges::any_of(targets, hasRoom);
     if (some && product.links.empty())
@@ -233,6 +238,7 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
         const bool done = link.IsArchive()
                               ? InstallArchive(source, folder, reason, &phase)
                               : InstallFile(source, folder, link.fileName.c_str(), reason, &phase);
+        installed_.Save();
         RegistraComun(DString(" Copy ok=")
                       << done << " . " << source.c_str() << " --> " << folder.c_str() << " " << reason);
         if (!done) target.message = reason;
@@ -243,8 +249,8 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
 
 bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folder,
                                const std::string& relative, DString& error, TMonitorProc* monitor) {
-    const DevicePath place = PlaceIn(folder, relative);
     const long long size = TFitxUtils::Tamanyo_Archivo_b(source.c_str());
+    const DevicePath place = PlaceIn(folder, relative, size, source);
     if (!MakeFolder(Above(place), error) || !FitsFormat(Above(place), size, error)) return false;
     if (IsOnPhone(place)) {
         if (!SendWhole(source, place, error, monitor)) return false;
@@ -258,6 +264,7 @@ bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folde
         if (!to.CierraEx(copied, &error) || !copied) return false;
         FlushFolder(Above(place).c_str());
     }
+    installed_.Note(place.c_str());
     Supersede(folder, place);
     return true;
 }
@@ -301,12 +308,14 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
     }
     FlushVolume(folder.c_str());
     for (const ArchiveEntry* file : files) {
-        const DevicePath place = PlaceIn(folder, file->Nombre.c_str());
+        const DevicePath staged = staging + "/" + file->Nombre.c_str();
+        const DevicePath place = PlaceIn(folder, file->Nombre.c_str(), file->Tamanyo, staged);
         if (!makeFolderOf(place)) return false;
-        if (!TFitxUtils::Move_File((staging + "/" + file->Nombre.c_str()).c_str(), place.c_str())) {
+        if (!TFitxUtils::Move_File(staged.c_str(), place.c_str())) {
             error << "Can't write " << place.c_str();
             return false;
         }
+        installed_.Note(place.c_str());
         Supersede(folder, place);
     }
     FlushVolume(folder.c_str());

@@ -3,6 +3,7 @@
 #include <map>
 #include <span>
 
+#include "files/folders/FetchedFiles.h"
 #include "install/Editions.h"
 #include "install/TInstallDevice.h"
 #include "install/TProduct.h"
@@ -85,7 +86,9 @@ private:
 
     // Installing.cpp
     static bool HasSize(const DevicePath& file, long long size);
-    DevicePath PlaceIn(const DevicePath& folder, const std::string& relative);
+    // Never that of a file of the user's own: see FetchedFiles.
+    DevicePath PlaceIn(const DevicePath& folder, const std::string& relative, long long size,
+                       const DevicePath& source = "");
     bool IsInstalled(const TInstallDevice& target, const TProduct& product, const TProductLink& link,
                      TMonitorProc* monitor);
     bool CheckZipFilesInstalled(const DevicePath& archive, long long size, const DevicePath& folder,
@@ -99,6 +102,7 @@ private:
 
     DevicePath workingFolder_;
     std::map<DevicePath, FolderContents> contents_;  // of the targets' folders, for one job
+    FetchedFiles installed_;
 };
 
 }  // namespace downloader
