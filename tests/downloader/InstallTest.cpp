@@ -111,6 +111,19 @@ TEST_F(Installing, TheUsersOwnFilesStay) {
         for (const char* more : {"maps/Alps-3.vmap", "tracks/a-3.gpx", "tracks/b-2.gpx"})
             EXPECT_FALSE(Has(Path("documents/VarnoGPS") / more)) << more;
     }
+
+    client->reinstall = false;
+    for (const char* edition : {"Tours_2024.gpx", "Tours_2025.gpx", "Tours_2026.gpx"}) {
+        Put(Path("service/files") / edition, "bought");
+        Serve(Link(edition, "/documents/Data/"));
+        ASSERT_TRUE(Login());
+        Search();
+        ASSERT_TRUE(Install()) << error.c_str();
+        if (edition == std::string("Tours_2025.gpx")) Put(tracks / edition, "with my notes");
+    }
+    EXPECT_FALSE(Has(tracks / "Tours_2024.gpx"));
+    EXPECT_EQ(Text(tracks / "Tours_2025.gpx"), "with my notes");
+    EXPECT_EQ(Text(tracks / "Tours_2026.gpx"), "bought");
 }
 
 TEST_F(Installing, APhoneGetsMapsToo) {

@@ -52,6 +52,10 @@ bool FetchedFiles::IsUntouched(const TStringNomFitx& file) const {
     return now.size == entry->second.size && (off <= kStep || off >= kHour - kStep);
 }
 
+bool FetchedFiles::IsChanged(const TStringNomFitx& file) const {
+    return known_.contains(file.c_str()) && !IsUntouched(file);
+}
+
 TStringNomFitx FetchedFiles::PlaceFor(const TStringNomFitx& wanted, long long size,
                                       const TStringNomFitx& fetched) const {
     const auto isFree = [&](const TStringNomFitx& place) {

@@ -17,6 +17,7 @@ public:
     TStringNomFitx PlaceFor(const TStringNomFitx& wanted, long long size,
                             const TStringNomFitx& fetched = "") const;
     bool IsUntouched(const TStringNomFitx& file) const;  // it lies there as it was fetched
+    bool IsChanged(const TStringNomFitx& file) const;    // it was fetched, and changed since
 
     void Note(const TStringNomFitx& file);  // it has just been put there
     void Save();

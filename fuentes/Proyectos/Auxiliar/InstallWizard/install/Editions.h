@@ -4,6 +4,7 @@
 #include <string>
 
 #include "StorageElements/DeviceFiles.h"
+#include "files/folders/FetchedFiles.h"
 
 namespace downloader {
 
@@ -24,7 +25,8 @@ public:
     // Where a file is that belongs there, or would go: beside its older edition, wherever the user keeps
     // that.
     DevicePath PlaceOf(const std::string& relative) const;
-    void Supersede(const DevicePath& file);  // it is in place: its older editions go
+    // It is in place: its older editions go, but for those that the user has changed.
+    void Supersede(const DevicePath& file, const FetchedFiles& installed);
 
 private:
     static std::string MapOf(const std::string& fileName);

@@ -334,7 +334,7 @@ bool TManagerComm::InstallArchive(const TInstallDevice& target, const DevicePath
 
 void TManagerComm::Supersede(const DevicePath& folder, const DevicePath& current) {
     if (const auto known = contents_.find(folder); manageOldVersions && known != contents_.end())
-        known->second.Supersede(current);
+        known->second.Supersede(current, installed_);
 }
 
 }  // namespace downloader
