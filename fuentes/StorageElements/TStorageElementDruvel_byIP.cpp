@@ -15,6 +15,46 @@ constexpr char kPrefix[] = "FTP1:";
 constexpr int kPort = 2121, kPhoneIcon = 36;
 }  // namespace
 
+// Phones sleep, and leave the network: it connects again when the phone is back.
+class TStorageElementDruvel_byIP::Session : public TZKVSesionFTP {
+public:
+    Session(const DString& address, const DString& password) : address_(address), password_(password) {
+        loginFailure = PtrIdiomaDef->Menu[922];    // "The device has refused the password: %s"
+        connectFailure = PtrIdiomaDef->Menu[923];  // "No device answers at this address. Is its..."
+    }
+
+    bool Enter(DString& error) {
+        TInternetZKV network;
+        DString reply;
+        if (!Init(network, address_, "Druvel", password_, error, true, address_.strchr(':') < 0 ? kPort : 0))
+            return false;
+        isOurs_ = DoFtpCommand(true, "TLZX BLGT", reply);
+        return true;
+    }
+    bool IsOurs() const { return isOurs_; }  // the server is the app
+
+    void Begin(const TMonitorProc* monitor) override {
+        constexpr std::chrono::seconds kTrusted{10}, kPause{2};
+        const Clock::time_point now = Clock::now();
+        if (now - asked_ < (Connected() ? kTrusted : kPause)) return;
+        Watch(monitor);
+        TStringNomFitx folder;
+        DString error;
+        const bool answers = Connected() && GetCurrentDir(folder, error, true);
+        if (!answers && Clock::now() - now < kPause)
+            Enter(error);  // else it is silent, and would be so again
+        Watch(nullptr);
+        asked_ = Clock::now();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    const DString address_, password_;
+    bool isOurs_ = false;
+    Clock::time_point asked_ = Clock::now();
+};
+
 TStorageElementDruvel_byIP::TStorageElementDruvel_byIP(TListStorageElements& list)
     : TStorageElementDruvel_Pocket(list, {}) {}
 
@@ -25,24 +65,19 @@ TStorageElementDruvel_byIP::~TStorageElementDruvel_byIP() {
 bool TStorageElementDruvel_byIP::InitDlg(const DString& address, const DString& password, DString& error,
                                          TMonitorProc* monitor) {
     address_ = address;
-    session_ = std::make_unique<TZKVSesionFTP>();
-    session_->loginFailure = PtrIdiomaDef->Menu[922];    // "The device has refused the password: %s"
-    session_->connectFailure = PtrIdiomaDef->Menu[923];  // "No device answers at this address. Is its..."
+    session_ = std::make_unique<Session>(address, password);
     session_->Watch(monitor);
-    const bool connected = Connect(password, error, monitor);
+    const bool connected = Connect(error, monitor);
     session_->Watch(nullptr);
     return connected;
 }
 
-bool TStorageElementDruvel_byIP::Connect(const DString& password, DString& error, TMonitorProc* monitor) {
+bool TStorageElementDruvel_byIP::Connect(DString& error, TMonitorProc* monitor) {
     const auto step = [monitor](const char* text) {
         if (monitor) monitor->Process = text;
     };
     step("FTP init...");
-    TInternetZKV network;
-    if (!session_->Init(network, address_, "Druvel", password, error, true,
-                        address_.strchr(':') < 0 ? kPort : 0))
-        return false;
+    if (!session_->Enter(error)) return false;
 
     step("FTP GetCurrDir");
     TStringNomFitx current;
@@ -50,8 +85,7 @@ bool TStorageElementDruvel_byIP::Connect(const DString& password, DString& error
     session_->GetCurrentDir(current, reply, true);
     DevicePath start = current.c_str();
     if (!start.ends_with('/')) start += '/';
-    if (!session_->DoFtpCommand(true, "TLZX BLGT", reply) ||
-        !session_->ChangeDir((start + "priv").c_str(), reply, true)) {
+    if (!session_->IsOurs() || !session_->ChangeDir((start + "priv").c_str(), reply, true)) {
         error = "FTP server seems not a Druvel ";
         RegistraComun(DString(error) << "\r\n (error ChDir to: " << start.c_str() << "priv)\r\n");
         return false;
@@ -90,6 +124,7 @@ bool TStorageElementDruvel_byIP::ReadLayout(const DevicePath& start, DString& er
 bool TStorageElementDruvel_byIP::SelectDriveDevice(TTipoObjetoGPS kind) {
     const auto ask = [this](DString& error, TMonitorProc* monitor) {
         TStringNomFitx folder;
+        const FtpTurn turn(monitor);
         session_->Watch(monitor);
         const bool answers = session_->GetCurrentDir(folder, error, true);
         session_->Watch(nullptr);

@@ -1,8 +1,6 @@
 #pragma once
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
 
-class TZKVSesionFTP;
-
 // The maker's app on a phone, reached by its FTP server. Its paths begin with "FTP1:", so there is one at a
 // time.
 class TStorageElementDruvel_byIP : public TStorageElementDruvel_Pocket {
@@ -20,12 +18,14 @@ public:
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
 
 private:
+    class Session;
+
     std::vector<Property> Properties() const override;
     int Icon() const override;
-    bool Connect(const DString& password, DString& error, TMonitorProc* monitor);
+    bool Connect(DString& error, TMonitorProc* monitor);
     bool ReadLayout(const DevicePath& start, DString& error);
 
-    std::unique_ptr<TZKVSesionFTP> session_;
+    std::unique_ptr<Session> session_;
     DString address_;
     bool registered_ = false;
 };

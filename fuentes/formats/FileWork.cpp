@@ -47,6 +47,12 @@ void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count, con
     AddNote(error, DString().Dsprintf(format, file.nom_fitx_ext().c_str(), count));
 }
 
+void NoteUnplacedWaypoints(DString& error, const TStringNomFitx& file, int count) {
+    if (count == 0) return;
+    const char* format = PtrIdiomaDef->Vuelos[20508];  // "Waypoints of %s that have no valid position..."
+    AddNote(error, DString().Dsprintf(format, file.nom_fitx_ext().c_str(), count));
+}
+
 // Starting a monitor would take a cancel back.
 StepCounter::StepCounter(TMonitorProc* monitor, int steps) : monitor_(monitor) {
     if (TMonitorProc::HayStop(monitor))

@@ -23,6 +23,7 @@ bool FailWithUnknownDatum(DString& error, std::string_view name);
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file);
 // if any
 void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count, const char* reason = nullptr);
+void NoteUnplacedWaypoints(DString& error, const TStringNomFitx& file, int count);
 
 inline DString ToText(std::string_view text) { return DString(text.data(), int(text.size())); }
 

@@ -211,15 +211,7 @@ void CutDoor(Words& street) {
     }
 }
 
-}  // namespace
-
-std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
-    std::vector<TGeoCode> readings = ReadPlainly(text);
-    AddWithLongPostcodes(readings);
-    return readings;
-}
-
-std::vector<TGeoCode> ReadTypedLetter(const DString& text) {
+std::vector<TGeoCode> ReadLetter(const DString& text) {
     std::vector<TGeoCode> readings;
     std::vector<Words> fields = FieldsOf(text);
     for (size_t i = 0; i + 1 < fields.size(); i++) {
@@ -233,9 +225,35 @@ std::vector<TGeoCode> ReadTypedLetter(const DString& text) {
         for (size_t town = i + 1; !house.empty() && town < fields.size(); town++)
             if (!fields[town].empty()) readings.push_back(Address(fields[town], street, house));
     }
+    return readings;
+}
+
+// Many write a dash or a slash for a comma: "Mill Lane, 4 - Wells". Between two house numbers it is none.
+DString WithCommas(const DString& text) {
+    Words words = Split(text.View(), " ");
+    for (size_t i = 1; i + 1 < words.size(); i++) {
+        const std::u16string sign = TCodePageHelper::A_UTF16(words[i], 0);
+        const bool joins = IsHouseNumber(words[i - 1]) && IsHouseNumber(words[i + 1]) &&
+                           DigitsAtStart(words[i + 1]) < kShortestPostcode;
+        if (sign.size() == 1 && std::u16string_view(u"-–—/").find(sign[0]) != sign.npos && !joins)
+            words[i].assign(1, ',');
+    }
+    return Joined(words);
+}
+
+// Names may hold dashes, too: as it was typed comes first.
+std::vector<TGeoCode> ReadBothWays(const DString& text, std::vector<TGeoCode> (*read)(const DString&)) {
+    std::vector<TGeoCode> readings = read(text);
+    if (const DString other = WithCommas(text); other.strchr(',') >= 0 && other != text)
+        for (const TGeoCode& reading : read(other)) readings.push_back(reading);
     AddWithLongPostcodes(readings);
     return readings;
 }
+
+}  // namespace
+
+std::vector<TGeoCode> ReadTypedAddress(const DString& text) { return ReadBothWays(text, ReadPlainly); }
+std::vector<TGeoCode> ReadTypedLetter(const DString& text) { return ReadBothWays(text, ReadLetter); }
 
 std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
     std::vector<TGeoCode> readings;

@@ -7,8 +7,8 @@
 //
 // Commas part town, street and number in the order of ParseString, or street, number and town. Without commas
 // every blank may be where the town begins or ends. The number stands before or behind the street's name, a
-// postcode before or behind the town's. Signs for a number, as in "nº 4", don't count. None for a text of
-// blanks.
+// postcode before or behind the town's. Signs for a number, as in "nº 4", don't count. A dash or slash
+// between blanks may stand for a comma. None for a text of blanks.
 std::vector<TGeoCode> ReadTypedAddress(const DString& text);
 // "Mill Lane 4, 2nd floor, Old Town, 9490 Wells, Country": the first field with each of the others as its
 // town, and then those behind it, which may be the street as well: "Bar 25, Mill Lane 4, Wells". None when

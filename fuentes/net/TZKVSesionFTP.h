@@ -21,6 +21,7 @@ public:
     // Without user or password: "anonymous". False without a text when it is connected already.
     bool Init(TInternetZKV&, const char* host, const char* user, const char* password, DString& error,
               bool passive = true, int port = 0);
+    bool Connected() const { return ftp_.Connected(); }
     bool Busy() const { return busy_ > 0; }
     void Watch(const TMonitorProc* monitor) { ftp_.Watch(monitor); }  // null, before it goes
 

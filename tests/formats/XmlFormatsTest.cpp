@@ -300,6 +300,7 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     const auto planned = Open("d.tcx", Run("cat d.tcx"));
     ASSERT_EQ(planned->NumeroPuntos(), 3);
     EXPECT_TRUE(planned->puntos[0].Baliza() && planned->puntos[1].Baliza());
+    EXPECT_TRUE(planned->sin_fecha);
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
@@ -384,9 +385,33 @@ TEST_F(XmlFormats, WhatIsNoNumberIsNoPointAndNoAltitude) {
     EXPECT_LT(At<TVolGPS>(0).puntos[0].Coord.alt, -999);
     const auto track = Open("a.gpx",
                             "<gpx><trk><trkseg><trkpt lat='41' lon='3'><ele>NaN</ele></trkpt>"
-                            "<trkpt lat='41.1' lon='3'><ele>20</ele></trkpt></trkseg></trk></gpx>");
+                            "<trkpt lat='41.1' lon='3'><ele>20</ele></trkpt><trkpt lat='NaN' lon='NaN'/>"
+                            "<trkpt lat='' lon=''/></trkseg></trk></gpx>");
     EXPECT_LT(track->puntos[0].Coord.alt, -999);
     EXPECT_EQ(track->puntos[1].Coord.alt, 20);
+    EXPECT_FALSE(track->puntos[2].Coord.Rellenado() || track->puntos[3].Coord.Rellenado());
+}
+
+TEST_F(XmlFormats, WhatIsLeftOutIsToldAndNotWrittenOver) {
+    const std::string hut = Waypoint("Hut", "47", "11"), notes = Waypoint("My notes", "", ""),
+                      swapped = Waypoint("Hotel", "139.7", "35.7");
+    const std::string point = "<Placemark><Point><coordinates>11,47</coordinates></Point></Placemark>";
+    const struct {
+        const char* name;
+        std::string content;
+        const char* told;
+    } cases[] = {
+        {"places.gpx", "<gpx>" + hut + notes + swapped + "</gpx>", "no valid position and were left out: 2"},
+        {"page.gpx", "<gpx>" + hut + "</gpx>\n<script src='x'></script>", "What follows the end"},
+        {"card.gpx", "<gpx>" + hut + "</gpx>" + std::string(600, '\0'), "What follows the end"},
+        {"page.kml", "<kml>" + point + "</kml>\nServed in 0.2 s", "What follows the end"},
+    };
+    for (const auto& [name, content, told] : cases) {
+        ASSERT_EQ(Read(files.Set(name, content)), "W") << name;
+        EXPECT_EQ(At<TBalizas>(0).Numero(), 1) << name;
+        EXPECT_TRUE(elements[0].bits.nuevo) << name;
+        EXPECT_THAT(error.c_str(), HasSubstr(told)) << name;
+    }
 }
 
 TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {

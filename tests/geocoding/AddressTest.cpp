@@ -73,14 +73,18 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Lane 12, 110 00 Bath 1", "Mill Lane", 12},
         {"Mill Lane 12, 1012 AB Bath", "Mill Lane", 12},
         {"AD500 Bath, Mill Lane 12", "Mill Lane", 12},
-        {"12 Mill Lane Bath SW1A 2AA", "Mill Lane", 12}};
+        {"12 Mill Lane Bath SW1A 2AA", "Mill Lane", 12},
+        {"Mill Lane, 12 - Bath", "Mill Lane", 12},
+        {"Mill Lane, 12 – 4000-450 Bath", "Mill Lane", 12},
+        {"Mill Lane - Rua Nova 12, Bath", "Mill Lane - Rua Nova", 12}};
     for (const auto& [text, street, number] : numbers)
         EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [&](const TGeoCode& a) {
             return a.city == "Bath" && a.street == street && a.streetnum == number;
         })) << text;
     for (const char* text :
          {"Mill Lane, 12 Bath", "Mill Lane 12, 2. floor, 9490 Bath, UK", "Mill Lane 12 / Top 3, Bath",
-          "Mill Lane 12/Top 3, Bath", "Mill Lane 12 1º Esq., Bath", "Mill Lane, 12, 2º, Bath"})
+          "Mill Lane 12/Top 3, Bath", "Mill Lane 12 1º Esq., Bath", "Mill Lane, 12, 2º, Bath",
+          "Mill Lane 12, Bath - UK"})
         EXPECT_TRUE(std::ranges::any_of(ReadTypedLetter(text), [](const TGeoCode& a) {
             return a.city == "Bath" && a.street == "Mill Lane" && a.streetnum == 12;
         })) << text;

@@ -445,11 +445,15 @@ TEST_F(Host, APictureTellsItsPlaceToOthers) {
             EXPECT_NEAR(latitude, place.Lat(), kNear);
         }
     }
-    // A drawing of the same name keeps its own.
-    Write("plan.shp", ""), Write("plan.prj", "the drawing's");
-    TMapa map;
-    ASSERT_TRUE(map.LeeTot(In("a.imp"), nullptr) && map.GravateComo(In("plan.png"), error, nullptr, nullptr));
-    EXPECT_EQ(Run("cat plan.prj"), "the drawing's");
+    // A drawing or another picture of the same name keeps its own.
+    Write("plan.shp", ""), Write("scan.jpg", ""), Write("scan.jgw", "");
+    for (const char* name : {"plan", "scan"}) {
+        Write(std::string(name) + ".prj", "its own");
+        TMapa map;
+        ASSERT_TRUE(map.LeeTot(In("a.imp"), nullptr) &&
+                    map.GravateComo(In((std::string(name) + ".png").c_str()), error, nullptr, nullptr));
+        EXPECT_EQ(Run("cat " + std::string(name) + ".prj"), "its own");
+    }
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {

@@ -1,5 +1,6 @@
 // Opening and closing files, and workspaces.
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <fstream>
 #include <future>
@@ -139,6 +140,13 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
         messages.clear();
         EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
         EXPECT_EQ(messages, std::vector<std::string>{text});
+    }
+    ASSERT_EQ(mkfifo((docs / "pipe.gpx").c_str(), 0600), 0);  // nobody writes into it
+    std::filesystem::create_symlink("/dev/zero", docs / "endless.igc");
+    for (const std::string name : {"pipe.gpx", "endless.igc"}) {
+        messages.clear();
+        EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
+        EXPECT_EQ(messages, std::vector<std::string>{name + ": The file can't be read."});
     }
 }
 

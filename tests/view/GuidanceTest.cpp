@@ -100,6 +100,14 @@ protected:
         RunPosted();
     }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
+    static std::string ProgramLog() {  // it stays open in the folder of the first test
+        std::stringstream log;
+        for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+            if (std::error_code gone;
+                read_symlink(file.path(), gone).string().find("varnogps.log") != std::string::npos)
+                log << std::ifstream(file.path()).rdbuf();
+        return log.str();
+    }
     static std::string JourneyLog() {
         KelmLogger->Close();
         TStringNomFitx folder;
@@ -885,6 +893,16 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     EXPECT_EQ(log.find(end), log.rfind(end));
 }
 
+TEST_F(Driving, ARepeatedInstructionTellsHowFarItIs) {
+    Moving_Map_Goto_Coords(*view, At({900, 500}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    Go({0, 100}, 10);
+    const size_t before = ProgramLog().size();
+    Run(CMD_RepeatInstruction);
+    const std::string said = ProgramLog().substr(before);
+    EXPECT_LT(said.find("after.mp3"), said.find("turnright.mp3")) << said;
+}
+
 TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
     Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
     ASSERT_TRUE(Own().Ruta_Nav);
@@ -1104,7 +1122,8 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
             document->Rutas().Vacia();
             TRuta& saved = Show<TRuta>((docs / file).c_str());
             ASSERT_EQ(saved.Numero(), last + 1);
-            Run(CMD_ByCarOnRoads), Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
+            Run(withStop ? CMD_ByCarOnRoads : CMD_ByBicycleOnRoads);
+            Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
             messages.clear();
             view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
             EXPECT_EQ(Told("Follow the roads?"), 1);
@@ -1117,6 +1136,26 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
             Run(CMD_EndNavigation);
             document->Rutas().Vacia();
         }
+}
+
+TEST_F(Driving, AWayMayGoOnBehindItsDestination) {
+    TGeoCode from, museum;
+    from.position = At({0, 100}), museum.position = At({900, 500});
+    TRuta& route = *CreaRutaOnRoadVer(*view, from, museum, true, true, false);
+    const int last = route.Numero() - 1;
+    route.roadPath.reset();  // as the route editor does
+    route.Anyade_coord(At({500, 1000}), "Lunch");
+    Stand({0, 100}), Stand({0, 100});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    EXPECT_EQ(Own().Itinerario_Paso, last);
+    EXPECT_LT(Distancia(Own().Destino(), museum.position), 20);
+    Run(CMD_EndNavigation);
+
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, &route);
+    const int stop = route.Busca(TIdiomaDefGPS::MovingMap(191).c_str());  // "Destination"
+    ASSERT_TRUE(stop > 0 && stop < route.Numero() - 1);
+    EXPECT_FALSE(IsTurn(route[stop]));
+    EXPECT_LT(Distancia(route[stop].Coord, museum.position), 20);
 }
 
 TEST_F(Driving, TheWayBackIsPlannedAnew) {

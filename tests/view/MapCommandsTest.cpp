@@ -263,17 +263,23 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa& sheet = *document->Mapas().Busca_Mapa(File("sheet.imp"));
     sheet.offset = {300, 0};  // its calibration was shifted
     sheet.TeModifique();
-    std::filesystem::copy(File("sheet.imp").c_str(), docs / "south.imp");
+    const std::filesystem::path stick = docs / "stick", unplugged = docs / "unplugged";
+    std::filesystem::create_directory(stick);
+    std::filesystem::copy(docs / "sheet.imp", stick / "south.imp");
+    std::filesystem::copy(docs / "sheet.png", stick / "sheet.png");
     std::ofstream(docs / "atlas.imp") << "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=2,Mercator,\n"
                                          "Coordinates=1\nDatum=WGS 84\n</Header>\n<HiperMapLayers>\n<HLayer>"
-                                         "<File>south.imp</File></HLayer>\n</HiperMapLayers>\n";
+                                         "<File>stick/south.imp</File></HLayer>\n</HiperMapLayers>\n";
     Show<TMapa>(File("atlas.imp")).TeModifique();
-    for (int logOuts = 0; logOuts < 2; logOuts++) {
+    for (int logOuts = 0; logOuts < 3; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
+        if (logOuts == 1) std::filesystem::rename(stick, unplugged), std::filesystem::create_directory(stick);
+        if (logOuts == 2) std::filesystem::rename(unplugged, stick);
         Start();
         bool close = false;
         view->Carga_AutoOpen(close);
+        if (logOuts == 1) messages.clear();  // that the stick is gone
     }
     TMapa* const map = document->Mapas().Busca_Mapa(File("plots.mpv"));
     ASSERT_TRUE(map && map->Modificado());

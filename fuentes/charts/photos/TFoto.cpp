@@ -115,32 +115,45 @@ bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
 }
 
 // Tags that tell the place already stay as the camera wrote them.
-void TFoto::PutPlaceInto(TJpegExif& tags) const {
+bool TFoto::PutPlaceInto(TJpegExif& tags) const {
     TPuntoCoord stored;
     DString none;
     const bool placed = tags.GetCoordinates(stored, none);
     if (placed && !Tiene_Coordenadas())  // saved, and then undone
-        tags.RemoveCoordinates();
-    else if (Tiene_Coordenadas() && !(placed && stored == position && stored.alt == position.alt))
-        tags.GuardaCoordinates(position);
+        return tags.RemoveCoordinates(), true;
+    return Tiene_Coordenadas() && !(placed && stored == position && stored.alt == position.alt) &&
+           tags.GuardaCoordinates(position);
 }
 
 bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
-    PutPlaceInto(exif);
-    if (!exif.SaveCopy(nombre, file, error)) {
+    TJpegExif tags = exif;
+    const bool placedHere = PutPlaceInto(tags);
+    if (!tags.SaveCopy(nombre, file, error)) {
         if (error.strstr(file) < 0) error = DString(file) << ": " << error;
         return false;
     }
+    exif = std::move(tags);
+    // Else it is where another program may have put it since.
+    if (DString none; !placedHere && !exif.GetCoordinates(position, none)) position = TPuntoCoord();
     nombre = file;
     TeGuarde();
     return true;
 }
 
+// Nothing of what is as it was: others may have changed that by the next start. An empty comment, or a GPS
+// version without a place, stands for one that was removed.
 bool TFoto::WriteChanges(const TStringNomFitx& file, DString& error) const {
     constexpr int kWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
     constexpr std::string_view kNoPicture("\xFF\xD8\xFF\xDA\0\0", 6);  // a JPEG file up to where it begins
     TJpegExif tags = exif;
-    PutPlaceInto(tags);
+    if (!exif.IsChanged(EXIF_Photo, TAG_UserComment))
+        tags.RemoveTag(EXIF_Photo, TAG_UserComment);
+    else if (!exif.BuscaTag(EXIF_Photo, TAG_UserComment))
+        tags.SetTag(TTifTag::Comment(""));
+    if (PutPlaceInto(tags))
+        tags.SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsVersion, {2, 0, 0, 0}));
+    else
+        tags.RemoveTag(EXIF_Gps, TAG_GpsVersion);
     return SaveFile(
                file, kWrite, error,
                [&](TFicheroZKV& f) { return f.PonTokenBin(kNoPicture.data(), std::ssize(kNoPicture)); }) &&
@@ -152,12 +165,14 @@ bool TFoto::TakeChanges(const TStringNomFitx& file, DString& error) {
     if (!tags.Abre(file, error)) return false;
     TPuntoCoord place;
     DString none;
-    position = tags.GetCoordinates(place, none) ? place : TPuntoCoord();
-    if (const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment)) {
+    if (tags.BuscaTag(EXIF_Gps, TAG_GpsVersion))
+        position = tags.GetCoordinates(place, none) ? place : TPuntoCoord();
+    const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment);
+    if (comment && comment->StrDescriptDatos().strlen()) {
         TTifTag unsaved = *comment;
         unsaved.changed = true;
         exif.SetTag(std::move(unsaved));
-    } else {
+    } else if (comment) {
         exif.RemoveTag(EXIF_Photo, TAG_UserComment);
     }
     TeModifique();

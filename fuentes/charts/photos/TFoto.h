@@ -14,11 +14,10 @@ public:
     TPuntoCoord position;  // empty until it is known
     TJpegExif exif;
     Thumbnail thumbnail;
-    bool changedElsewhere = false;  // between the program's last access to its file and this reading
 
     bool Tiene_Coordenadas() const { return position.Rellenado(); }
     static TEnumCampo GetCampoDeExifTag(const TTifTag& tag);  // registers it
-    // What a user changes of a photo, its comment and its place, in a small file without a picture.
+    // What the user has changed of its comment and its place, in a small file without a picture.
     bool WriteChanges(const TStringNomFitx& file, DString& error) const;
     bool TakeChanges(const TStringNomFitx& file, DString& error);
 
@@ -58,7 +57,7 @@ public:
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
 
 private:
-    void PutPlaceInto(TJpegExif& tags) const;
+    bool PutPlaceInto(TJpegExif& tags) const;      // false: they tell it already
     const TTifTag* TagOf(TEnumCampo field) const;  // null: it has none
 };
 

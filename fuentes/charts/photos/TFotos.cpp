@@ -6,7 +6,6 @@
 #include "document/FileNameIndex.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TIteradorFitx.h"
-#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
@@ -76,7 +75,6 @@ void TFotos::TakeOver(const PhotosByPath& open, TElementoGPS& owner) {
         const auto known = open.find(ResolvedPath(photo->nombre));
         if (known == open.end() || !owner.Saca_Hijo(*known->second)) continue;
         members_.erase(photo.get());
-        if (photo->changedElsewhere) FileStamps::Outdate(photo->nombre);
         photo.reset(known->second);
         photo->SetPadre(this);
         members_.insert(photo.get());
@@ -144,8 +142,6 @@ bool TFotos::Scan(TMonitorProc* monitor, std::vector<DString>& failures) {
     const auto readNew = [&](size_t i) {
         if (photos_[i]) return;
         photos_[i] = std::make_unique<TFoto>(this);
-        photos_[i]->changedElsewhere = FileStamps::ChangedElsewhere(files[i]);
-        FileStamps::Remember(files[i]);
         photos_[i]->Lee(files[i], errors[i]);
     };
     ParallelFor(files.size(), readNew, monitor);

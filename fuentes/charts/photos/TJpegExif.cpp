@@ -158,6 +158,11 @@ const TTifTag* TJpegExif::BuscaTag(ExifDirectory directory, uint16_t number) con
     return FindTag(tags_, directory, number);
 }
 
+bool TJpegExif::IsChanged(ExifDirectory directory, uint16_t number) const {
+    const TTifTag* const tag = BuscaTag(directory, number);
+    return tag ? tag->changed : std::ranges::count(removed_, std::pair(directory, number)) > 0;
+}
+
 void TJpegExif::SetTag(TTifTag tag) { PutTag(tags_, std::move(tag)); }
 
 bool TJpegExif::RemoveTag(ExifDirectory directory, uint16_t number) {

@@ -27,6 +27,7 @@ public:
 
     const std::vector<TTifTag>& Tags() const { return tags_; }
     const TTifTag* BuscaTag(ExifDirectory directory, uint16_t number) const;  // null: there is none
+    bool IsChanged(ExifDirectory directory, uint16_t number) const;           // or removed, since it was read
     void SetTag(TTifTag tag);
     bool RemoveTag(ExifDirectory directory, uint16_t number);
 

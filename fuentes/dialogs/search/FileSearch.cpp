@@ -396,12 +396,13 @@ double DistanceToFile(const FoundItem& item, const TPuntoCoord& place) {
     return least;
 }
 
-// An address that was copied from a letter: its lines are parted as by commas.
+// An address that was copied from a letter or a table: its lines or cells are parted as by commas.
 DString OnOneLine(const DString& text) {
     std::string line(text.View());
     std::erase(line, '\r');
-    line.resize(line.find_last_not_of(" \n") + 1);
+    line.resize(line.find_last_not_of(" \t\n") + 1);
     std::ranges::replace(line, '\n', ',');
+    std::ranges::replace(line, '\t', ',');
     return DString(line.c_str());
 }
 

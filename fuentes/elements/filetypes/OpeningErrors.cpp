@@ -1,10 +1,10 @@
 #include "elements/filetypes/OpeningErrors.h"
 
 #include <algorithm>
-#include <fstream>
 #include <string>
 
 #include "base/TRegistra.h"
+#include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -43,7 +43,8 @@ bool IsStumble(const DString& told) {
 
 DString WhyNotOpened(const TStringNomFitx& file, const DString& told) {
     const auto& texts = PtrIdiomaDef->DudazUZI;
-    if (told.strlen() && TFitxUtils::Verifica_Existencia_Archivo(file) && !std::ifstream(file.c_str()))
+    if (told.strlen() && TFitxUtils::Verifica_Existencia_Archivo(file) &&
+        !TFicheroZKV().Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         return texts[20805];  // "The file can't be read."
     if (const std::string missing = MissingPicture(told.View()); !missing.empty())
         return WithName(texts[50], missing.c_str());  // "File not found: %s"

@@ -326,8 +326,13 @@ static void ForgetReadOnlyFile(TElementoGPS& e) {
     if (!holdsReadOnly) e.bits.solo_lectura = false;
 }
 
+// Photos only put their tags into the file as it is by then.
+static bool WouldReplaceOthersWork(const TElementoGPS& e) {
+    return e.Tipo() != OBJ_Photo && FileStamps::ChangedElsewhere(e.nombre);
+}
+
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& name, TElementoGPS& e, const char* options) {
-    if (name.View() == e.nombre.View() && FileStamps::ChangedElsewhere(name)) {
+    if (name.View() == e.nombre.View() && WouldReplaceOthersWork(e)) {
         // "%s has been changed by somebody else since..."
         const int answer =
             MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], name.nom_fitx_ext()),
@@ -366,8 +371,8 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
 
 // To save it, somebody must choose another name, or say whether another's work may go.
 static bool NeedsAnswer(TElementoGPS& e) {
-    return !e.Es_Vacio() && (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() ||
-                             FileStamps::ChangedElsewhere(e.nombre));
+    return !e.Es_Vacio() &&
+           (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() || WouldReplaceOthersWork(e));
 }
 
 // Where "Save as" proposes it, but over nothing that is there.

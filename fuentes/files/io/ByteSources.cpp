@@ -64,10 +64,12 @@ bool DiskSource::Abre(const std::string& path, int mode) {
     mode_ = mode;
     exists_ = stat(path.c_str(), &old_) == 0;
     if (exists_ && S_ISDIR(old_.st_mode)) return errno = EISDIR, false;
-    if (exists_ && S_ISFIFO(old_.st_mode)) return errno = ESPIPE, false;  // opening it would wait for ever
 
     const bool inPlace = mode & (TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append);
     const bool write = inPlace || mode & TFicheroZKV::MF_Write;
+    // Opening a pipe may wait for ever, and reading a device may never end.
+    if (exists_ && (S_ISFIFO(old_.st_mode) || (!write && !S_ISREG(old_.st_mode))))
+        return errno = ESPIPE, false;
     if (write && exists_ && IsReadOnly(path.c_str())) return errno = EACCES, false;
     if (write && !inPlace && (!exists_ || S_ISREG(old_.st_mode))) return OpenNew();
 

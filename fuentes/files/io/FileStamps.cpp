@@ -50,12 +50,6 @@ void FileStamps::Renew(const std::string& file) {
     if (const Stamp stamp = StampOf(path)) known->second = stamp;
 }
 
-void FileStamps::Outdate(const TStringNomFitx& file) {
-    const std::string path = RealPath(DiskPath(file));
-    const std::lock_guard guard(lock);
-    stamps[path] = Stamp();
-}
-
 DString FileStamps::Note(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
     const std::lock_guard guard(lock);

@@ -12,7 +12,6 @@ namespace FileStamps {
 void Remember(const TStringNomFitx& file);  // call it before the file is read
 void Renew(const std::string& path);        // this program has written it; does nothing for others than these
 bool ChangedElsewhere(const TStringNomFitx& file);
-void Outdate(const TStringNomFitx& file);  // what was remembered last isn't what is open: it is older
 
 // What is remembered, as a text beside a copy of unsaved changes: the next start of the program goes on from
 // there.

@@ -146,9 +146,12 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int mode, 
 FtpTurn::FtpTurn(TMonitorProc* parent, int steps) {
     turn.lock();
     monitor_ = std::make_unique<TMonitorProcHijo>(parent, steps);
-    const std::lock_guard guard(monitorsLock);
-    session_ = Session();
-    monitors.push_back(monitor_.get());
+    {
+        const std::lock_guard guard(monitorsLock);
+        session_ = Session();
+        monitors.push_back(monitor_.get());
+    }
+    session_->Begin(monitor_.get());
 }
 
 FtpTurn::~FtpTurn() {

@@ -12,6 +12,7 @@ class TMonitorProc;
 class FtpFileSession {
 public:
     virtual ~FtpFileSession() = default;
+    virtual void Begin(const TMonitorProc*) {}  // of a turn: the time to connect again
     virtual bool ChangeDir(const char* path, DString& error, bool slashes) = 0;
     virtual bool GetCurrentDir(TStringNomFitx& path, DString& error, bool) = 0;
     virtual bool CreateDir(const char* path, DString& error, bool slashes) = 0;

@@ -2,13 +2,16 @@
 
 #include <optional>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
 #include "files/markup/TGestorXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/trk/TrkHeader.h"
@@ -139,6 +142,7 @@ private:
     }
 
     void Place(TPuntVol& point, std::optional<double>& coordinate, std::string_view degrees) {
+        if (!HasDigits(degrees)) return;                       // "NaN", as some write a point without a fix
         const bool comma = degrees.find(',') != degrees.npos;  // of a program that follows its country
         coordinate = comma ? Datof(std::string(degrees).c_str(), true) : ParseReal(degrees);
         if (latitude_ && longitude_) ImportPosition(shift_, *longitude_, *latitude_, point.Coord);
@@ -214,8 +218,11 @@ public:
             if (outcome == XmlOutcome::Whole && Dstrcmpi(rest->Nombre, root)) outcome = XmlOutcome::Cut;
         } catch (const HeaderRead&) {
         }
-        if (outcome != XmlOutcome::Failed) Finish(rest);
-        return outcome;
+        if (outcome == XmlOutcome::Failed) return outcome;
+        Finish(rest);
+        if (!unplaced_ || headerOnly_) return outcome;
+        NoteUnplacedWaypoints(error, file, unplaced_);
+        return XmlOutcome::Cut;
     }
     ~TEstadoLecturaGPX() {
         for (TBalizasBase* element : made_) element->padre = nullptr, element->isFile = true;
@@ -268,7 +275,8 @@ private:
     Role OpenTcx(Role parent, std::string_view name) {
         if (parent == Point) return name == "Position" || name == "HeartRateBpm" ? Point : None;
         if (point_) return None;
-        if (name == "Activity" || name == "Course") return StartTrack();
+        if (name == "Activity") return StartTrack();
+        if (name == "Course") return StartTrack(), courses_.push_back(track_), Track;
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
         if (name == "Lap") return points_.StartLap(*track_), Track;
@@ -337,9 +345,15 @@ private:
 
     void EndWaypoint() {
         std::unique_ptr<TBaliza> waypoint = std::move(waypoint_);
-        if (!waypoint || (found_ & TBaliza::FoundPosition) != TBaliza::FoundPosition) return;
+        if (!waypoint) return;
+        if ((found_ & TBaliza::FoundPosition) != TBaliza::FoundPosition) return void(unplaced_++);
         waypoint->Coord.Convierte_Datum(kWgs84, kInternalDatum);
         list_->Anyade(*waypoint.release(), -1, false);
+    }
+
+    static void ForgetPlannedTimes(TVolGPS& track) {
+        if (!track.NumeroPuntos() || track.puntos[0].Temps != kStartOfPlannedCourse) return;
+        for (TPuntVol& point : track.puntos) point.Temps = 0;
     }
 
     void Finish(const std::shared_ptr<const TItemXML>& document) {
@@ -352,6 +366,7 @@ private:
             DropTooManyWaypoints(track);
         }
         for (const TGarminCoursePoint& coursePoint : coursePoints_) coursePoint.Link();
+        for (TVolGPS* course : courses_) ForgetPlannedTimes(*course);
         if (!waypoints_) return;
         waypoints_->defaultSymbols = plainSymbols_;
         waypoints_->EndReadGPX();
@@ -366,6 +381,7 @@ private:
     TVolGPS* track_ = nullptr;
     TPuntVol* point_ = nullptr;  // while its item is open; nothing else starts meanwhile
     PointReader points_;
+    std::vector<TVolGPS*> courses_;
     std::vector<TGarminCoursePoint> coursePoints_;
 
     TRuta* route_ = nullptr;
@@ -373,6 +389,7 @@ private:
     std::unique_ptr<TBaliza> waypoint_;  // joins `list_` once it is whole
     TBalizasBase* list_ = nullptr;
     int found_ = 0;
+    int unplaced_ = 0;  // waypoints that are left out
     bool plainSymbols_ = true;
 };
 
@@ -395,6 +412,11 @@ XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* 
     if (file.Abre(name, kReadText, &reason, monitor) && parser.Lee(file, tree, reason, monitor))
         return XmlOutcome::Whole;
     if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error), XmlOutcome::Failed;
+    if (!Dstrcmpi(tree.Nombre, root)) {  // the document was whole
+        // "What follows the end of %s has been left out."
+        AddNote(error, DString().Dsprintf(PtrIdiomaDef->Vuelos[20509], name.nom_fitx_ext().c_str()));
+        return XmlOutcome::Cut;
+    }
     if (!file.Abierto() || EndsWithRoot(file, root)) return error = reason, XmlOutcome::Failed;
     NoteEarlyEnd(error, name);
     return XmlOutcome::Cut;

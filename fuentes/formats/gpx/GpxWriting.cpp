@@ -523,14 +523,12 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
            xml.Finish() && file.SetEndOfFile();
 }
 
-// The places of a course belong to its points by their times. A planned tour has none, so it gets those of a
-// walker who sets out on a day that nobody takes for his own.
 bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
-    constexpr double kYear2000 = 946684800, kWalk = 4 / 3.6;
+    constexpr double kWalk = 4 / 3.6;
     const bool planned = track.sin_fecha;
     const double length = std::max(track.Distancia_Total(), 0.0);
     const auto timeOf = [&](const TPuntVol& point) {
-        if (planned) return kYear2000 + std::max(point.DistAcum, 0.0) / kWalk;
+        if (planned) return kStartOfPlannedCourse + std::max(point.DistAcum, 0.0) / kWalk;
         return HasTime(point) ? double(point.Temps) : 0;
     };
     XmlFileSink xml(file);

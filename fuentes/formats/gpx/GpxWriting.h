@@ -14,4 +14,7 @@ bool WriteGpxTrackDocument(TFicheroZKV& file, TVolGPS& track, bool withMetadata,
 // False, and the file as it was, when it holds no track.
 bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first);
 
+// The places of a course belong to its points by their times. A planned tour has none, so it gets those of a
+// walker who sets out on a day that nobody takes for his own, and loses them when it's read again.
+constexpr double kStartOfPlannedCourse = 946684800;  // 1 January 2000, 0:00 UTC
 bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor);

@@ -126,9 +126,9 @@ public:
     XmlOutcome Read(const TStringNomFitx& source) {
         reading_.visited.insert(place_.File().c_str());
         const XmlOutcome outcome = document_.Read(place_.File(), error_, reading_.monitor);
-        if (outcome == XmlOutcome::Cut) Salvage();
-        return outcome != XmlOutcome::Whole || Lee_Items_KML(document_.root, source) ? outcome
-                                                                                     : XmlOutcome::Failed;
+        const bool whole = outcome != XmlOutcome::Failed && document_.root.Nombre.strlen() > 0;
+        if (outcome == XmlOutcome::Cut && !whole) Salvage();
+        return !whole || Lee_Items_KML(document_.root, source) ? outcome : XmlOutcome::Failed;
     }
 
 private:

@@ -154,8 +154,12 @@ bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* 
     DString text;  // of what could be read only the notes count
     const bool read = layer->LeeEx(file, text, nullptr, headerOnly, options);
     if (!read || IsNote(text)) error = text;
-    // "No calibration was found for the image"
-    if (!read && !text.strlen()) error << PtrIdiomaDef->Mapas[56] << ": " << file.nom_fitx_ext();
+    if (!read && !TFitxUtils::Verifica_Existencia_Archivo(file))
+        // "File not found: %s"
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[50], file.nom_fitx_ext().c_str());
+    else if (!read && !text.strlen())
+        // "No calibration was found for the image"
+        error << PtrIdiomaDef->Mapas[56] << ": " << file.nom_fitx_ext();
     if (!read) return false;
 
     if (!subMaps) subMaps = std::make_unique<TVecSubMapas>();

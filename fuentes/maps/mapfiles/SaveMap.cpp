@@ -202,13 +202,17 @@ bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
 
 }  // namespace
 
-// A drawing, a grid or an elevation model of the picture's name has its projection file there.
+// A drawing, a grid, an elevation model or another picture of that name has its projection file there, or
+// counts in degrees as it has none.
 static bool ProjectionBelongsToOther(const TStringNomFitx& picture) {
     TStringNomFitx other;
-    return FindSideFile(picture, "PRJ", other) &&
-           std::ranges::any_of(std::initializer_list{"SHP", "HDR", "ASC", "AGR"}, [&](const char* extension) {
-               return FindSideFile(picture, extension, other);
-           });
+    const auto isThere = [&](const char* extension) { return FindSideFile(picture, extension, other); };
+    return std::ranges::any_of(std::initializer_list{"SHP", "HDR", "ASC", "AGR"}, isThere) ||
+           std::ranges::any_of(std::initializer_list{"JPG", "JPEG", "PNG", "TIF", "TIFF", "BMP", "SID"},
+                               [&](const char* extension) {
+                                   return isThere(extension) && other.View() != picture.View() &&
+                                          HasWorldFile(other);
+                               });
 }
 
 bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {

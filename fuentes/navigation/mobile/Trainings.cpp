@@ -132,12 +132,10 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
 
     VectorS<TStringNomFitx> sounds;
     bool near = false;
-    if (!now) {
-        float warnedAt = float(distance);
-        if (!attached || !attached->Avisar_Proximidad(warnedAt, near, Velocidad)) return;
-        if (warnedAt > kAtTheTurn) GetDistanceSounds(warnedAt, sounds);
-        distance = std::min<double>(distance, warnedAt);  // it comes early, the faster the earlier
-    }
+    float warnedAt = float(distance);
+    if (!now && (!attached || !attached->Avisar_Proximidad(warnedAt, near, Velocidad))) return;
+    if (warnedAt > kAtTheTurn) GetDistanceSounds(warnedAt, sounds);
+    distance = std::min<double>(distance, warnedAt);  // it comes early, the faster the earlier
 
     TStringNomFitx own = SoundOf(waypoint);
     if (const bool isBehind = now && WaypointAhead() && WaypointAhead(-1) == &waypoint;

@@ -1,5 +1,7 @@
 #include "routing/guidance/NavigationSymbols.h"
 
+#include <array>
+
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
@@ -133,7 +135,16 @@ bool IsTurn(const TBaliza& waypoint) {
 }
 
 int StopFrom(const TBalizasBase& route, int index, int step) {
-    while (index > 0 && index < route.Numero() - 1 && IsTurn(route[index])) index += step;
+    // The ends of a planned way were chosen, also where the route goes on from there.
+    const auto isEnd = [](std::string_view picture) {
+        return std::ranges::any_of(std::array{NAV_Start, NAV_End}, [&](int symbol) {
+            return picture.substr(picture.find_last_of("/\\") + 1) ==
+                   NameOf(symbol, &SymbolFiles::picture).View();
+        });
+    };
+    while (index > 0 && index < route.Numero() - 1 && IsTurn(route[index]) &&
+           !isEnd(route[index].GetSubString(TBaliza::Symbol)))
+        index += step;
     return index;
 }
 

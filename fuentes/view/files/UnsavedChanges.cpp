@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/FolderServices.h"
 #include "charts/photos/TFoto.h"
@@ -17,6 +18,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
@@ -73,7 +75,7 @@ struct Note {
     bool asks = false;          // for a name, when it is saved
     TStringNomFitx copy, file;  // without a copy the changes are lost
     DString stamp;  // of the file as the changes know it: others may have saved into it before or since
-    std::vector<Member> members;  // of a set, whose copy is the note itself
+    std::vector<Member> members;  // of a set, whose copy is the note itself, or the layers of a map
 };
 
 TStringNomFitx Folder() {
@@ -233,6 +235,9 @@ bool Keep(TVisor_VarnoGPS& view, KeptCopies::Entry& entry, DString& error) {
     if (!(e.Tipo() == OBJ_ElementSet ? WriteMembers(e, note, error) : WriteCopy(e, entry.copy, whole, error)))
         return false;
     note.copy = entry.copy;
+    if (entry.copy.es_extension("IMP"))
+        for (const TElementoGPS& layer : MembersOf(e))
+            note.members.emplace_back(layer.Tipo(), true, layer.nombre);
     // The rest of it may be there again at the next start.
     note.file = whole ? e.nombre : UnusedName(view, e.nombre);
     note.stamp = FileStamps::Note(note.file);
@@ -445,10 +450,17 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     return added;
 }
 
-// The copy holds only what was changed of a picture, which is on a card or disk that isn't plugged in.
+// The copy holds only what was changed of a picture, or which maps were put together, and one of them is on a
+// card or disk that isn't plugged in.
 bool WaitsForItsDisk(const Note& note) {
-    return note.file.Path_Absoluto() && (note.kind == OBJ_Photo || note.copy.es_extension("IMP")) &&
-           !TFitxUtils::Verifica_Existencia_Carpeta(note.file.npath());
+    const auto isAway = [](const TStringNomFitx& file) {
+        std::error_code missing;  // the folder of some disks stays, but empty
+        return file.Path_Absoluto() &&
+               (std::filesystem::is_empty(DiskPath(file.npath()), missing) || missing);
+    };
+    return (note.kind == OBJ_Photo || note.copy.es_extension("IMP")) &&
+           (isAway(note.file) ||
+            std::ranges::any_of(note.members, [&](const Note::Member& layer) { return isAway(layer.name); }));
 }
 
 }  // namespace

@@ -194,7 +194,7 @@ bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
         ChangeRoutingOptions(view, [&live = Config->TiempoReal] {
             const int vehicle = live.Vehicle_Type;  // each mode has its own
             live.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad;
-            if (vehicle == VEHICLE_Foot || vehicle == VEHICLE_Bicycle) live.Vehicle_Type = vehicle;
+            if (vehicle != VEHICLE_Boat) live.Vehicle_Type = vehicle;
         });
     return answer != ANSWER_Cancel;
 }

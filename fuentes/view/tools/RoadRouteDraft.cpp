@@ -90,9 +90,13 @@ void TakeStyle(TRuta& route, const TRuta& other) {
     route.color = other.color, route.width = other.width, route.widthMetres = other.widthMetres;
 }
 
+// An end of a planned way from which the route goes on is a stop like any other.
 std::vector<TBaliza> StopsOf(const TRuta& route) {
     std::vector<TBaliza> stops;
-    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1)) stops.push_back(route[i]);
+    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1)) {
+        stops.push_back(route[i]);
+        if (i > 0 && route.Existe(i + 1) && IsTurn(route[i])) ForgetTurn(stops.back());
+    }
     return stops;
 }
 
@@ -158,7 +162,7 @@ bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route) {
         if (std::abs(BetweenTurns(there) - length) > kSameWay * length) return false;
     }
     std::ranges::reverse(stops);
-    for (TBaliza& stop : stops) TurnNameRound(stop);
+    TurnNameRound(stops.front()), TurnNameRound(stops.back());
     if (!FindWayBy(view, stops, back, &failure)) return !alive || !failure.strlen();
     if (!alive) return true;
     view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes

@@ -10,6 +10,8 @@
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -205,11 +207,17 @@ void TBalizas::Lee_Symbol_Global(const TStringNomFitx& file) {
 bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
     TItemXML root("loc");
     if (!TGestorXML().Lee(file, root, error)) return false;
+    int unplaced = 0;
     for (int i = 0; i < root.Numero(); i++) {
         const TItemXML *name = root[i].Busca_Item("name"), *place = root[i].Busca_Item("coord");
-        if (root[i].Nombre != "waypoint" || !place || !*(*place)["lat"] || !*(*place)["lon"]) continue;
-        TPuntoCoord position(TPuntoGrados(Datof((*place)["lon"]), Datof((*place)["lat"])));
-        if (!position.Rellenado()) continue;
+        if (root[i].Nombre != "waypoint") continue;
+        TPuntoCoord position;
+        if (place && HasDigits((*place)["lat"]) && HasDigits((*place)["lon"]))
+            position = TPuntoCoord(TPuntoGrados(Datof((*place)["lon"]), Datof((*place)["lat"])));
+        if (!position.Rellenado()) {
+            unplaced++;
+            continue;
+        }
         position.Convierte_Datum(kWgs84, -1);
         position.alt = TBaliza::kNoAltitude;
         TBaliza& cache = Anyade();
@@ -218,6 +226,7 @@ bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
         cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache");
         if (const char* link = root[i]["link"]; *link) cache.SetURL(link);
     }
+    NoteUnplacedWaypoints(error, file, unplaced);
     return ReadAsForeign(*this);
 }
 

@@ -311,27 +311,39 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
     EXPECT_EQ(shown, "b.jpg");
 }
 
-TEST_F(Photos, OnlyWhatOthersChangedSinceItWasOpenedIsAskedAbout) {
-    const Path file = Photo("trip/a.jpg");
-    const TStringNomFitx trip = (docs / "trip").c_str();
-    const auto moveAndSave = [&] {
-        TPuntoCoord place = Place(2, 41);
-        EXPECT_TRUE(Folder().ElemN(0)->Desplaza_a(place, -1, DESPL_Normal));
-        answer = ANSWER_Cancel;
-        messages.clear();
-        return ElemsIO.Guarda_Elemento(*Folder().ElemN(0));
+TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
+    const Path file = Photo("trip/a.jpg", "-UserComment=old");
+    const auto say = [&](const char* text) {
+        TValCampo value;
+        value.texto = text;
+        const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
+        EXPECT_TRUE(Folder().ElemN(0)->Modifica_Campo_Global2(comment, value, error));
     };
-    EXPECT_TRUE(moveAndSave());
-    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
-    Exiftool("-GPSImgDirection=88", file);
-    EXPECT_TRUE(moveAndSave());
-    EXPECT_TRUE(messages.empty());
-
-    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
-    Show<TFoto>(file.c_str());
-    Exiftool("-GPSImgDirection=99 -UserComment=theirs", file);
-    EXPECT_FALSE(moveAndSave());  // the folder keeps the open photo
-    EXPECT_EQ(messages.size(), 1u);
+    const auto saved = [&] {
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento(*Folder().ElemN(0)));
+        return Exiftool("-T -m -c %+.2f -GPSLatitude -UserComment", file);
+    };
+    const auto logOut = [&](const std::string& theirs) {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        Exiftool(theirs, file);
+        Start();
+        bool close = false;
+        view->Carga_AutoOpen(close);
+    };
+    say("first");
+    Exiftool(placed, file);
+    EXPECT_EQ(saved(), "+41.01\tfirst\n");
+    say("second");
+    EXPECT_EQ(saved(), "+41.01\tsecond\n");
+    say("third");
+    logOut("-GPSLatitude*=42");
+    EXPECT_EQ(saved(), "+42.00\tthird\n");
+    TPuntoCoord place = Place(2, 43);
+    EXPECT_TRUE(Folder().ElemN(0)->Desplaza_a(place, -1, DESPL_Normal));
+    logOut("-UserComment=theirs");
+    EXPECT_EQ(saved(), "+43.00\ttheirs\n");
+    EXPECT_THAT(messages, testing::IsEmpty());
 }
 
 TEST_F(Photos, TheMarkKeepsItsPlaceOnAFittedPicture) {

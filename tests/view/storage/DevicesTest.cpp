@@ -257,9 +257,13 @@ TEST_F(Storage, SpeedCamerasAreReplacedOnlyByNewOnes) {
     EXPECT_TRUE(exists(cameras / "old.wpt"));
     TStringNomFitx downloaded = "$(VarnoGPSRadarsDownload)";
     Config->Decodifica_MacrosVarnoGPS(downloaded);
-    Put(Path(downloaded.c_str()) / "new.wpt", "x");
+    const Path source = downloaded.c_str();
+    Put(source / "new.wpt", "x");
     EXPECT_TRUE(Scanned()->Download_Remote_Radars());
-    EXPECT_TRUE(exists(cameras / "new.wpt") && !exists(cameras / "old.wpt"));
+    rename(source / "new.wpt", source / "newer.wpt");
+    EXPECT_TRUE(Scanned()->Download_Remote_Radars());
+    EXPECT_TRUE(exists(cameras / "newer.wpt") && !exists(cameras / "new.wpt"));
+    EXPECT_TRUE(exists(cameras / "old.wpt"));  // the user's
 }
 
 TEST_F(Storage, APhoneTakesAndGivesTracks) {
@@ -268,10 +272,14 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     Put(phone / "priv/gps.ini", "[Directorios]\nData=/var/app/Documents/Mine\n");
     Put(phone / "Mine/Tracklog/monday.trk", "recorded");
     const std::string port = std::to_string(FreePort());
-    auto app = std::make_unique<ServerProcess>(
-        std::vector<std::string>{"/usr/bin/python3", TEST_FIXTURES "/phone.py", phone, port},
-        std::stoi(port));
-    ASSERT_TRUE(app->Ready());
+    std::unique_ptr<ServerProcess> app;
+    const auto start = [&] {
+        app = std::make_unique<ServerProcess>(
+            std::vector<std::string>{"/usr/bin/python3", TEST_FIXTURES "/phone.py", phone, port},
+            std::stoi(port));
+        ASSERT_TRUE(app->Ready());
+    };
+    start();
     Config->Com.Conn_iPhone_IP = ("127.0.0.1:" + port).c_str();
     Config->Com.Conn_iPhone_Password = "wrong";
     EXPECT_FALSE(Devices(*view).Click_Command_Comm_Connect_Druvel_byIP(error));
@@ -290,6 +298,12 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     app.reset();
     EXPECT_FALSE(CopyToDevice(*view, *document->Tracks().ElemN(0), *unit));
     EXPECT_THAT(messages.back(), HasSubstr("No device answers"));
+
+    std::filesystem::remove(phone / "Mine/walk.trk");
+    start();
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    EXPECT_TRUE(CopyToDevice(*view, *document->Tracks().ElemN(0), *unit));
+    EXPECT_TRUE(exists(phone / "Mine/walk.trk"));
 }
 
 TEST_F(Storage, AReportListsTheFoldersAndHoldsNoPassword) {
