@@ -287,6 +287,12 @@ TEST_F(Proyeccion, ReadMilitaryReferences) {
     DString t;
     EXPECT_TRUE(mgrs.Proy_a_Str(p, t));
     EXPECT_EQ(std::string(t).substr(10), "77217");  // cut, not rounded
+    p.x = 48251, p.y = 11932, p.zona = "31UDQ";
+    TPuntoCoord place;
+    TPuntoUTM u;
+    ASSERT_TRUE(mgrs.ProyZona_a_Coords(p, place, -1));
+    place.A_UTM(u);
+    EXPECT_TRUE(Near(u, 448251, 5411932, 0.1));
 }
 
 // A point given in another zone, or on the other side of the equator, keeps its place.

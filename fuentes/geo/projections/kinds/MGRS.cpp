@@ -79,3 +79,12 @@ bool TProyeccionMGRS::Str_a_Proy(const char* text, TPuntoProyZona& p) const {
     if (!p.norte) p.y += 10000000;
     return true;
 }
+
+bool TProyeccionMGRS::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int datum) const {
+    TPuntoProyZona place;
+    if (Str_a_Proy(DString(p.zona) << "00", place))
+        place.x += p.x, place.y += p.y, place.z = p.z;
+    else
+        place = p;
+    return TProyeccionUTM::ProyZona_a_Coords(place, c, datum);
+}

@@ -72,6 +72,8 @@ public:
     bool Proy_a_Str(const TPuntoProyZona& p, DString& text) const override;
     // Blanks don't matter; 1 to 5 digits for each coordinate, whose square's south-west corner it gives.
     bool Str_a_Proy(const char* text, TPuntoProyZona& p) const override;
+    // With the letters of a square behind the zone ("31UDQ"), x and y count from its corner.
+    bool ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int datum) const override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionMGRS(*this); }
 
     static void MGRSdigits(double v, int& hundreds, int& metres);  // whole 100 km, and the metres left
