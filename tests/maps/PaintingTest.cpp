@@ -175,6 +175,18 @@ TEST_F(MapPainting, AChartGoesOnAcrossTheDateLine) {
     }
 }
 
+TEST_F(MapPainting, NothingOfAMapShowsOnTheOtherSideOfTheWorld) {
+    Sheet().Save(files / "half.bmp");
+    std::string text = MapText("Bitmap=half.bmp");
+    text.replace(text.find("0,UTM,31,"), 9, "0,Lat/Long,");
+    text.replace(text.find("Coordinates=0"), 13, "Coordinates=1");
+    text.replace(text.find("P0="), text.npos, "P0=0,0,A,0,60\r\nP1=600,400,A,180,-60\r\n</Calibration>\r\n");
+    Open(files.Set("half.imp", text));
+    Look(Named("Mercator"), TPuntoCoord(TPuntoGrados(-100, 20)), 0.00005f);
+    Paint();
+    for (int x = 0; x < kViewWidth; x++) EXPECT_TRUE(Shows(picture.GetPixel(x, 300), kPaper)) << x;
+}
+
 TEST_F(MapPainting, MapsLieOverEachOtherInTheirOrder) {
     TMapa& lower = Open(UsualMap("lower", 0));
     TMapa& upper = Open(UsualMap("upper", 200, kWest + 3000));

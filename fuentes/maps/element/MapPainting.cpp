@@ -83,6 +83,17 @@ private:
         return map_.CountedFromMiddle(centre).lon == centre.lon || !GapAtDateLine(*idc_.Proyeccion(), centre);
     }
 
+    // On the far side of the world from the map: a piece across it would hold the whole image.
+    bool IsWhereTurnsBegin(TPuntoCoord place) const {
+        constexpr int32_t kMargin = TPuntoCoord::Limit / 36;  // 5 degrees: wider than the smallest piece
+        const auto turn = [&] { return map_.CountedFromMiddle(place).lon - int64_t{place.lon}; };
+        place = WithinHalfTurn(place);
+        place.lon -= kMargin;
+        const int64_t before = turn();
+        place.lon += 2 * kMargin;
+        return turn() != before;
+    }
+
     bool OnViewPlane() const { return SamePlane() && !map_.pixelToProj.projective; }
 
     // The pixel at a point of the view's plane. Beyond its domain a projection may answer anything, so the
@@ -98,7 +109,7 @@ private:
             return {};
         const int64_t lon = coord.lon + turns_ * 2 * int64_t{TPuntoCoord::Limit};
         coord.lon = int32_t(lon);
-        if (coord.lon != lon || !map_.Coord_a_bitmap(coord, pixel)) return {};
+        if (coord.lon != lon || IsWhereTurnsBegin(coord) || !map_.Coord_a_bitmap(coord, pixel)) return {};
         return pixel;
     }
 
