@@ -418,14 +418,22 @@ TElementoGPS* PutBackMapFile(TVisor_VarnoGPS& view, const Note& note, bool intoF
     map->MakeNamesAbsolute();
     auto* const file = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
     map->nombre = file ? note.file : UnusedName(view, note.file);
-    const bool primary = file && file == view.Datos().Mapas().Primario();
-    if (file) {
-        map->bits.visible = file->bits.visible;
-        if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
-    }
+    if (!file) return AddNewFile(view, std::move(map));
+
+    // It looks as the workspace has left it, and lies there.
+    TCjtoCharts& maps = view.Datos().Mapas();
+    TMapa* const primary = maps.Primario();
+    const bool isPrimary = file == primary;
+    const auto above = std::ranges::find(maps.DisplayOrder(), file) - maps.DisplayOrder().begin();
+    map->bits.visible = file->bits.visible;
+    map->opacity = file->opacity;
+    map->RecalcTransparente();
+    if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
     auto* const added = static_cast<TMapa*>(AddNewFile(view, std::move(map)));
-    if (added && primary) view.Datos().Mapas().Set_Primario(added);
-    if (added && file) added->bits.nuevo = false;
+    if (!added) return nullptr;
+    maps.Desplaza_Orden_hijo(added, int(above));
+    maps.Set_Primario(isPrimary ? added : primary);
+    added->bits.nuevo = false;
     return added;
 }
 
