@@ -60,6 +60,7 @@ struct KeptCopies {
     // given up or kept anew.
     std::vector<Entry> entries;
     std::vector<Entry> final;          // written as the program ends
+    bool photosWait = false;           // for their disk
     std::unique_ptr<FolderLock> mine;  // the changes go to one copy of the program
 };
 
@@ -567,23 +568,37 @@ void SaveWhatSavesItself(TVisor_VarnoGPS& view) {
     }
 }
 
-void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
+static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
     KeptCopies& returned = view.Tool<KeptCopies>();
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
-    returned.mine = FolderLock::TryLock(Folder());
+    if (!returned.mine) returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     const RefElemento selected = view.GetObjetoSeleccionado();
+    const size_t before = returned.entries.size();
+    bool photosWait = false;
     std::vector<DString> lost;
     for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
         Note note;
         if (!ReadNote(name, note)) continue;
+        if (onlyOpenPhotos) {
+            const bool isBack = std::ranges::any_of(
+                returned.entries, [&](const auto& entry) { return entry.note.View() == name.View(); });
+            if (note.kind != OBJ_Photo || !note.copy.strlen() || isBack) continue;
+            if (!view.Busca_Elemento_GPS_nom(note.file)) {
+                photosWait = true;
+                continue;
+            }
+        }
         if (!note.copy.strlen()) {
             lost.push_back(FriendlyNameFitx(note.file));
             Delete({nullptr, name, {}});
             continue;
         }
-        if (WaitsForItsDisk(note)) continue;
+        if (WaitsForItsDisk(note)) {
+            photosWait |= note.kind == OBJ_Photo;
+            continue;
+        }
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
         if (!exists && ComesWithGuidance(note.file)) {
             Delete({nullptr, name, note.copy});
@@ -614,9 +629,16 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
         returned.entries.push_back({file, name, note.copy, StateOf(*file)});
     }
-    if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
+    returned.photosWait = photosWait;
+    if (returned.entries.size() > before) view.SetObjetoSeleccionado(selected, -1, true);
     // "The session ended before these files were saved...."
     if (!lost.empty()) ShowMessage(DString(PtrIdiomaDef->DudazUZI[20815]) << FirstLines(lost), MB_Warning);
+}
+
+void PutBackUnsavedChanges(TVisor_VarnoGPS& view) { PutBackAll(view, false); }
+
+void PutBackWaitingPhotos(TVisor_VarnoGPS& view) {
+    if (view.Tool<KeptCopies>().photosWait) PutBackAll(view, true);
 }
 
 void DropSavedCopies(TVisor_VarnoGPS& view) {
