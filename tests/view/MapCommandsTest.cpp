@@ -307,6 +307,25 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
 }
 
+TEST_F(MapCommands, WhatWasDrawnOnALayerOfAHyperMapComesBackOnAMapOfItsOwn) {
+    EditNewMap();
+    Run(CMD_NewPoint);
+    Click({500, 400});
+    view->Aborta2();
+    TMapa& plots = *document->Mapas().Busca_Mapa(File("plots.mpv"));
+    TMapa& atlas = *document->Mapas().Crea_Hipermapa();
+    TParamsInsertaHijo params;
+    ASSERT_TRUE(document->Mapas().Saca_Hijo(plots) && atlas.Inserta_Hijo(plots, params, error));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    const TMapa* const back = document->Mapas().Busca_Mapa(File("plots.mpv"));
+    ASSERT_TRUE(back && back->Modificado());
+    EXPECT_EQ(back->vectorMap->GetPolilineas()->Numero(), 1);
+}
+
 TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {
     std::filesystem::rename(SavedSheet().c_str(), docs / "Andorra_2025.imp");
     Show<TMapa>(File("Andorra_2025.imp"));

@@ -501,9 +501,11 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     std::vector<TElementoGPS*> recordingsLast;
     for (TElementoGPS& e : changed) {
         recordingsLast.push_back(&e);
-        if (e.Tipo() != OBJ_ElementSet) continue;
-        for (TElementoGPS& member : MembersOf(e))
-            if (member.Tipo() == OBJ_Map && member.Modificado()) recordingsLast.push_back(&member);
+        const bool isSet = e.Tipo() == OBJ_ElementSet;
+        if (!isSet && !PutTogether(e)) continue;
+        for (TElementoGPS& member : MembersOf(e))  // the copy of a map only names its layers
+            if (isSet ? member.Tipo() == OBJ_Map && member.Modificado() : DrawnOn(member) != nullptr)
+                recordingsLast.push_back(&member);
     }
     std::ranges::stable_partition(recordingsLast, [](const TElementoGPS* e) { return !RecorderOf(*e); });
     // They are written anew, and stay when the program closes its files.
