@@ -34,6 +34,12 @@ protected:
         Config->Tracks.Recenter_Screen_Adding_WPT = false;
         return *view->Tool<LineEditor>().lines;
     }
+    std::string Names() {  // the primary map, then all from the front
+        std::string all = document->Mapas().Primario()->nombre.nom_fitx_ext().c_str();
+        for (const TMapa* map : document->Mapas().DisplayOrder())
+            all += std::string(" ") + map->nombre.nom_fitx_ext().c_str();
+        return all;
+    }
     std::string Opened() {
         std::string line;
         for (int i = 0; i < 200 && !line.ends_with('\n'); i++) {
@@ -223,18 +229,12 @@ TEST_F(MapCommands, AClosedMapComesBackToItsPlace) {
         std::filesystem::copy(sheet.c_str(), docs / name);
         Show<TMapa>(File(name));
     }
-    const auto names = [&] {
-        std::string all = document->Mapas().Primario()->nombre.nom_fitx_ext().c_str();
-        for (const TMapa* map : document->Mapas().DisplayOrder())
-            all += std::string(" ") + map->nombre.nom_fitx_ext().c_str();
-        return all;
-    };
-    const std::string before = names();
+    const std::string before = Names();
     for (const char* name : {"a.imp", "b.imp", "c.imp"}) {
         ASSERT_TRUE(view->CloseFile(*document->Mapas().Busca_Mapa(File(name))));
         Run(CMD_Undo);
         RunPosted();
-        EXPECT_EQ(names(), before) << name;
+        EXPECT_EQ(Names(), before) << name;
     }
 }
 
@@ -262,6 +262,7 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     view->Aborta2();
     TMapa& sheet = *document->Mapas().Busca_Mapa(File("sheet.imp"));
     sheet.offset = {300, 0};  // its calibration was shifted
+    sheet.opacity = 100;
     sheet.TeModifique();
     const std::filesystem::path stick = docs / "stick", unplugged = docs / "unplugged";
     std::filesystem::create_directory(stick);
@@ -271,6 +272,7 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
                                          "Coordinates=1\nDatum=WGS 84\n</Header>\n<HiperMapLayers>\n<HLayer>"
                                          "<File>stick/south.imp</File></HLayer>\n</HiperMapLayers>\n";
     Show<TMapa>(File("atlas.imp")).TeModifique();
+    const std::string before = Names();
     for (int logOuts = 0; logOuts < 3; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
@@ -288,6 +290,8 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     const TMapa* const shifted = document->Mapas().Busca_Mapa(File("sheet.imp"));
     ASSERT_TRUE(shifted && shifted->Modificado());
     EXPECT_EQ(shifted->offset.x, 300);
+    EXPECT_EQ(shifted->opacity, 100);
+    EXPECT_EQ(Names(), before);
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_FALSE(document->undo.CanUndo());
     ASSERT_TRUE(view->SaveFile(*document->Mapas().Busca_Mapa(File("sheet.imp"))));
@@ -301,6 +305,25 @@ TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
     TMapa saved;
     ASSERT_TRUE(saved.LeeTot(File("plots.mpv"), nullptr));
     EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
+}
+
+TEST_F(MapCommands, WhatWasDrawnOnALayerOfAHyperMapComesBackOnAMapOfItsOwn) {
+    EditNewMap();
+    Run(CMD_NewPoint);
+    Click({500, 400});
+    view->Aborta2();
+    TMapa& plots = *document->Mapas().Busca_Mapa(File("plots.mpv"));
+    TMapa& atlas = *document->Mapas().Crea_Hipermapa();
+    TParamsInsertaHijo params;
+    ASSERT_TRUE(document->Mapas().Saca_Hijo(plots) && atlas.Inserta_Hijo(plots, params, error));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    const TMapa* const back = document->Mapas().Busca_Mapa(File("plots.mpv"));
+    ASSERT_TRUE(back && back->Modificado());
+    EXPECT_EQ(back->vectorMap->GetPolilineas()->Numero(), 1);
 }
 
 TEST_F(MapCommands, AWorkspaceOpensTheNewEditionOfAMap) {

@@ -49,6 +49,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizasBase.h"
 
@@ -537,6 +538,7 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& name
     job->Show(first, zoom);
     job->Report();
     job->AskForTheRest();
+    PutBackWaitingPhotos(*this);
     return first;
 }
 

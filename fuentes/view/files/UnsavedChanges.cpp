@@ -60,6 +60,7 @@ struct KeptCopies {
     // given up or kept anew.
     std::vector<Entry> entries;
     std::vector<Entry> final;          // written as the program ends
+    bool photosWait = false;           // for their disk
     std::unique_ptr<FolderLock> mine;  // the changes go to one copy of the program
 };
 
@@ -418,14 +419,22 @@ TElementoGPS* PutBackMapFile(TVisor_VarnoGPS& view, const Note& note, bool intoF
     map->MakeNamesAbsolute();
     auto* const file = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
     map->nombre = file ? note.file : UnusedName(view, note.file);
-    const bool primary = file && file == view.Datos().Mapas().Primario();
-    if (file) {
-        map->bits.visible = file->bits.visible;
-        if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
-    }
+    if (!file) return AddNewFile(view, std::move(map));
+
+    // It looks as the workspace has left it, and lies there.
+    TCjtoCharts& maps = view.Datos().Mapas();
+    TMapa* const primary = maps.Primario();
+    const bool isPrimary = file == primary;
+    const auto above = std::ranges::find(maps.DisplayOrder(), file) - maps.DisplayOrder().begin();
+    map->bits.visible = file->bits.visible;
+    map->opacity = file->opacity;
+    map->RecalcTransparente();
+    if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
     auto* const added = static_cast<TMapa*>(AddNewFile(view, std::move(map)));
-    if (added && primary) view.Datos().Mapas().Set_Primario(added);
-    if (added && file) added->bits.nuevo = false;
+    if (!added) return nullptr;
+    maps.Desplaza_Orden_hijo(added, int(above));
+    maps.Set_Primario(isPrimary ? added : primary);
+    added->bits.nuevo = false;
     return added;
 }
 
@@ -492,9 +501,11 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     std::vector<TElementoGPS*> recordingsLast;
     for (TElementoGPS& e : changed) {
         recordingsLast.push_back(&e);
-        if (e.Tipo() != OBJ_ElementSet) continue;
-        for (TElementoGPS& member : MembersOf(e))
-            if (member.Tipo() == OBJ_Map && member.Modificado()) recordingsLast.push_back(&member);
+        const bool isSet = e.Tipo() == OBJ_ElementSet;
+        if (!isSet && !PutTogether(e)) continue;
+        for (TElementoGPS& member : MembersOf(e))  // the copy of a map only names its layers
+            if (isSet ? member.Tipo() == OBJ_Map && member.Modificado() : DrawnOn(member) != nullptr)
+                recordingsLast.push_back(&member);
     }
     std::ranges::stable_partition(recordingsLast, [](const TElementoGPS* e) { return !RecorderOf(*e); });
     // They are written anew, and stay when the program closes its files.
@@ -559,23 +570,37 @@ void SaveWhatSavesItself(TVisor_VarnoGPS& view) {
     }
 }
 
-void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
+static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
     KeptCopies& returned = view.Tool<KeptCopies>();
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
-    returned.mine = FolderLock::TryLock(Folder());
+    if (!returned.mine) returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     const RefElemento selected = view.GetObjetoSeleccionado();
+    const size_t before = returned.entries.size();
+    bool photosWait = false;
     std::vector<DString> lost;
     for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
         Note note;
         if (!ReadNote(name, note)) continue;
+        if (onlyOpenPhotos) {
+            const bool isBack = std::ranges::any_of(
+                returned.entries, [&](const auto& entry) { return entry.note.View() == name.View(); });
+            if (note.kind != OBJ_Photo || !note.copy.strlen() || isBack) continue;
+            if (!view.Busca_Elemento_GPS_nom(note.file)) {
+                photosWait = true;
+                continue;
+            }
+        }
         if (!note.copy.strlen()) {
             lost.push_back(FriendlyNameFitx(note.file));
             Delete({nullptr, name, {}});
             continue;
         }
-        if (WaitsForItsDisk(note)) continue;
+        if (WaitsForItsDisk(note)) {
+            photosWait |= note.kind == OBJ_Photo;
+            continue;
+        }
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
         if (!exists && ComesWithGuidance(note.file)) {
             Delete({nullptr, name, note.copy});
@@ -606,9 +631,16 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
         returned.entries.push_back({file, name, note.copy, StateOf(*file)});
     }
-    if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
+    returned.photosWait = photosWait;
+    if (returned.entries.size() > before) view.SetObjetoSeleccionado(selected, -1, true);
     // "The session ended before these files were saved...."
     if (!lost.empty()) ShowMessage(DString(PtrIdiomaDef->DudazUZI[20815]) << FirstLines(lost), MB_Warning);
+}
+
+void PutBackUnsavedChanges(TVisor_VarnoGPS& view) { PutBackAll(view, false); }
+
+void PutBackWaitingPhotos(TVisor_VarnoGPS& view) {
+    if (view.Tool<KeptCopies>().photosWait) PutBackAll(view, true);
 }
 
 void DropSavedCopies(TVisor_VarnoGPS& view) {

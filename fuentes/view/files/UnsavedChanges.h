@@ -15,6 +15,7 @@ void SaveWhatSavesItself(TVisor_VarnoGPS& view);  // after that: what could be s
 // In case of a power cut: new waypoints whose file can't hold them. Their copies are no change by others.
 void KeepWhatCannotSaveItself(TVisor_VarnoGPS& view);
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
+void PutBackWaitingPhotos(TVisor_VarnoGPS& view);   // once more is open, as from a card that is back
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 
 // Opens the file and gives it what `copy` holds, as an unsaved change. Null: it doesn't open.

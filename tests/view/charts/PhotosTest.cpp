@@ -96,16 +96,18 @@ TEST_F(Photos, CommentsAndPlacesOutlastALogOut) {
         photo->position = photo->Tiene_Coordenadas() ? TPuntoCoord() : elsewhere;
     }
     const std::filesystem::path card = docs / "trip", unplugged = docs / "unplugged";
-    for (int logOuts = 0; logOuts < 4; logOuts++) {
+    for (int logOuts = 0; logOuts < 6; logOuts++) {
         SaveAutomaticWorkspace(*view);
         KeepUnsavedChanges(*view);
-        if (logOuts == 1) std::filesystem::rename(card, unplugged);
+        const bool unplugs = logOuts == 1 || logOuts == 4;
+        if (unplugs) std::filesystem::rename(card, unplugged);
         if (logOuts == 3) std::filesystem::rename(unplugged, card);
         Start();
         bool close = false;
         view->Carga_AutoOpen(close);
-        if (logOuts == 1) messages.clear();  // that the folder is gone
+        if (unplugs) messages.clear();  // that the folder is gone
     }
+    std::filesystem::rename(unplugged, card);  // while the program runs
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_EQ(Folder().Photos().size(), 2);
     EXPECT_EQ(Bytes(docs / "trip/a.jpg"), original);
