@@ -294,13 +294,16 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
                 testing::ContainsRegex("<Name>Fountain<.*>Generic<.*<Name>Summit<.*>Summit<"));
 
-    for (TPuntVol& point : track->puntos) point.Temps = 0;  // a planned tour
-    track->RecalculateTodo();
-    Save(*track, "d.tcx");
-    const auto planned = Open("d.tcx", Run("cat d.tcx"));
-    ASSERT_EQ(planned->NumeroPuntos(), 3);
-    EXPECT_TRUE(planned->puntos[0].Baliza() && planned->puntos[1].Baliza());
-    EXPECT_TRUE(planned->sin_fecha);
+    constexpr double kWhenDrawn = 1700049600;
+    for (const double time : {0.0, kWhenDrawn}) {  // a tour that was planned elsewhere, and a drawn one
+        for (TPuntVol& point : track->puntos) point.Temps = time;
+        track->RecalculateTodo();
+        Save(*track, "d.tcx");
+        const auto planned = Open("d.tcx", Run("cat d.tcx"));
+        ASSERT_EQ(planned->NumeroPuntos(), 3);
+        EXPECT_TRUE(planned->puntos[0].Baliza() && planned->puntos[1].Baliza());
+        EXPECT_TRUE(planned->sin_fecha);
+    }
 }
 
 TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {

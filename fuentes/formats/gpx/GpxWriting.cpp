@@ -525,8 +525,9 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
 
 bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     constexpr double kWalk = 4 / 3.6;
-    const bool planned = track.sin_fecha;
     const double length = std::max(track.Distancia_Total(), 0.0);
+    const bool planned =
+        track.sin_fecha || (length > 0 && track.Duracion() <= 0);  // a drawn one has one time
     const auto timeOf = [&](const TPuntVol& point) {
         if (planned) return kStartOfPlannedCourse + std::max(point.DistAcum, 0.0) / kWalk;
         return HasTime(point) ? double(point.Temps) : 0;
