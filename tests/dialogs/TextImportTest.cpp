@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <clocale>
+
 #include "elements/fields/Fields.h"
 #include "formats/textimport/ColumnHeadings.h"
 #include "formats/textimport/ImportTxtWpt.h"
@@ -192,6 +194,26 @@ TEST_F(TextImport, OneDateTellsTheOrderOfAll) {
         for (int i = 0; i < 2; i++)
             EXPECT_STREQ(Set_Temps_GPX(TTemps((*waypoints)[i].Temps)), dates[i]) << text;
     }
+}
+
+// If none tells it, those with slashes are as on the desktop. The program's own tables have dashes.
+TEST_F(TextImport, OnAnAmericanDesktopTheMonthComesFirstBeforeASlash) {
+    const TestFolder files;
+    const std::string folder = files.Ruta().c_str();
+    files.Set("source", "LC_TIME\nd_fmt \"%m//%d//%Y\"\nEND LC_TIME\n");
+    // It complains of what else a locale has.
+    EXPECT_NE(
+        std::system(("localedef -c -i " + folder + "/source " + folder + "/american 2>/dev/null").c_str()),
+        -1);
+    setenv("LOCPATH", folder.c_str(), 1);
+    EXPECT_TRUE(setlocale(LC_TIME, "american"));
+    TSchemaImportDataGPS schema;
+    schema.separators = ",";
+    schema.fields.Anyade(CAMPO_WaypointDate);
+    EXPECT_TRUE(schema.MonthComesFirst(files.Set("a.csv", "Date/Time\n05/06/2024\n")));
+    EXPECT_FALSE(schema.MonthComesFirst(files.Set("b.csv", "Date/Time\n05-06-2024\n")));
+    setlocale(LC_TIME, "C");
+    unsetenv("LOCPATH");
 }
 
 TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {

@@ -89,14 +89,18 @@ bool TSchemaImportDataGPS::MonthComesFirst(const TStringNomFitx& name) const {
     DString error;
     if (dates.empty() || !table.Open(name, error)) return false;
     std::vector<std::string_view> values;
+    bool hasSlashes = false;  // as in America; the program's own tables have dashes, and the day first
     for (std::string_view line; table.Next(line);) {
         TextTable::Split(line, separators.View(), innerSeparators.View(), values);
-        for (const size_t column : dates)
-            if (column < values.size())
-                if (const auto told = TextTable::MonthComesFirst(TextTable::Unquoted(values[column])))
-                    return *told;
+        for (const size_t column : dates) {
+            if (column >= values.size()) continue;
+            const std::string_view date = TextTable::Unquoted(values[column]);
+            if (const auto told = TextTable::MonthComesFirst(date)) return *told;
+            const size_t mark = std::min(date.find_first_not_of("0123456789"), date.size());
+            hasSlashes |= mark && date.substr(mark).starts_with('/');
+        }
     }
-    return DesktopHasMonthFirst();
+    return hasSlashes && DesktopHasMonthFirst();
 }
 
 bool TSchemaImportDataGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
