@@ -427,6 +427,7 @@ TElementoGPS* PutBackMapFile(TVisor_VarnoGPS& view, const Note& note, bool intoF
     const bool isPrimary = file == primary;
     const auto above = std::ranges::find(maps.DisplayOrder(), file) - maps.DisplayOrder().begin();
     map->bits.visible = file->bits.visible;
+    map->backdrop = file->backdrop;
     map->opacity = file->opacity;
     map->RecalcTransparente();
     if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
