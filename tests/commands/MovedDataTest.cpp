@@ -159,6 +159,40 @@ TEST_F(MovedData, LeadsToTheSameFilesFromAnotherFolder) {
         }
 }
 
+TEST_F(MovedData, OfAFileThatSavesItselfIsAlwaysInOneOfTheTwo) {
+    const auto hut = [](const char* lat) { return "<wpt lat='" + std::string(lat) + "' lon='7'/>"; };
+    const std::pair<const char*, std::function<void(TElementoGPS&)>> ends[] = {
+        {"saved", [this](auto& target) { EXPECT_TRUE(view->SaveFile(target)); }},
+        {"given up", [this](auto& target) { EXPECT_TRUE(view->CloseFile(target)); }},
+        {"undone",
+         [this](auto&) {
+             while (document->undo.Numero()) view->Tool<Removals>().Undo();
+         }},
+    };
+    answer = ANSWER_No;
+    for (const auto& [way, go] : kDoors)
+        for (const auto& [outcome, end] : ends) {
+            if (!strcmp(way, "cut, and the user logged out") || strstr(way, "cop") || strstr(way, "Ctrl"))
+                continue;
+            SCOPED_TRACE(std::string(way) + ", " + outcome);
+            Start();
+            PutFile(docs / "own.gpx", "<gpx>" + hut("45") + hut("46") + "</gpx>");
+            PutFile(docs / "target.gpx", "<gpx>" + hut("47") + "</gpx>");
+            TElementoGPS& own = Show<TElementoGPS>(File("own.gpx"));
+            TElementoGPS& target = Show<TElementoGPS>(File("target.gpx"));
+            own.bits.autoguardar = true;
+            go(*own.ElemN(0), target);
+            EXPECT_EQ(own.Numero(), 1);
+            view->Guarda_Elementos_autoguardar();
+            EXPECT_THAT(Lee(docs / "own.gpx"), testing::HasSubstr("\"45"));
+            end(target);
+            view->Guarda_Elementos_autoguardar();
+            const bool left = !strcmp(outcome, "saved");
+            EXPECT_EQ(own.Numero(), left ? 1 : 2);
+            EXPECT_EQ(Lee(docs / "own.gpx").find("\"45") == std::string::npos, left);
+        }
+}
+
 TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     const std::string ride =
         "<trk><type>cycling</type><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";

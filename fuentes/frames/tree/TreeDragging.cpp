@@ -16,6 +16,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
+#include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
 
@@ -355,6 +356,7 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
     }
     if ((done = Insert(target, source, pushed, error))) {
         order.Keep();
+        if (MainView()) MainView()->Tool<MovedWaypoints>().Dragged(*done, parent, *done);
         return true;
     }
     if (parent.Inserta_Hijo(source, turn, error)) cancel();  // else undoing brings it back

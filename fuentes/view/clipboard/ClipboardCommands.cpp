@@ -13,6 +13,7 @@
 #include "view/StatusTexts.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/CommandRow.h"
+#include "view/files/MovedWaypoints.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -60,13 +61,15 @@ void Click_Command_Edit_Copy(CommandCall& call) {
     const bool selected = e == call.view.GetObjetoSeleccionado() && e->Tipo() != OBJ_Multiple;
     const Owned part = selected ? MarkedPart(call.view, *e) : nullptr;
     call.view.Tool<TClipboardObjsVarno>().Copy(part ? *part : *e, "", e);
+    call.view.Tool<MovedWaypoints>().Copied();
     call.view.Actu_Checks_Global();
 }
 
 void Click_Command_Edit_Cut(CommandCall& call) {
     TElementoGPS* const e = ElementToCopy(call);
-    if (e && call.view.Tool<TClipboardObjsVarno>().Cut(*e) & TClipboardObjsVarno::PlacedData)
-        call.view.Elimina_Objeto(*e);
+    if (!e || !(call.view.Tool<TClipboardObjsVarno>().Cut(*e) & TClipboardObjsVarno::PlacedData)) return;
+    call.view.Tool<MovedWaypoints>().Cut(*e);
+    call.view.Elimina_Objeto(*e);
 }
 
 // A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from. What
@@ -154,6 +157,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     }
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
+    view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
     view.SetObjetoSeleccionado(call.made = last, -1, true);
 }

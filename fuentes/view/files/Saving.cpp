@@ -27,6 +27,7 @@
 #include "view/commands/PhotoCommands.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/BackgroundListing.h"
+#include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/navigation/Guidance.h"
@@ -128,7 +129,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
     RegistraComun(DString("---> Save File : ") << e.nombre);
     const bool gotName = NeedsName(e);
     DetailWhole(*this, e);
-    if (!SaveInOwnFile(e)) return false;
+    if (const MovedWaypoints::InOldFiles kept(Tool<MovedWaypoints>(), &e); !SaveInOwnFile(e)) return false;
     if (gotName) Datos().ClearManagerFiles();
     if (closeAfter) return Elimina_Objeto(e);
     Modificado_Objetos(false, &e);
@@ -162,6 +163,16 @@ void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {
     pending.PopDlgStats();
 }
 
+static bool SaveAll(TVisor_VarnoGPS& view, VectorP<TElementoGPS>& changed) {
+    bool saved = false;
+    {
+        const MovedWaypoints::InOldFiles kept(view.Tool<MovedWaypoints>());
+        saved = view.Datos().Guarda_Elementos(changed, true);
+    }
+    view.Guarda_Elementos_autoguardar();  // without what is in its new file now
+    return saved;
+}
+
 bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     Tool<Removals>().Finish();
     VectorP<TElementoGPS> changed(10, 10, false);
@@ -173,7 +184,7 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;
     if (ask && !TForm_Guardar_Todo().Ejecuta(changed, offerNo)) return false;
     for (TElementoGPS& file : changed) DetailWhole(*this, file);
-    const bool saved = !changed.Numero() || Datos().Guarda_Elementos(changed, true);
+    const bool saved = !changed.Numero() || SaveAll(*this, changed);
     Modificado_Objetos(false, nullptr);
     return saved;
 }
@@ -186,6 +197,7 @@ bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
         return active ? active->nombre : TStringNomFitx();
     };
     const TStringNomFitx before = nameOfActive();
+    const MovedWaypoints::InOldFiles kept(Tool<MovedWaypoints>());
     const bool saved = Datos().Guarda_Elementos_autoguardar();
     if (!(nameOfActive() == before)) SetTitulo(), Datos_Modificados(&Datos().Balizas());  // it gave way
     return saved;
@@ -195,6 +207,7 @@ bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
 
 static bool MayClose(TVisor_VarnoGPS& view, TElementoGPS& file) {
     if (file.Modificado()) DetailWhole(view, file);
+    const MovedWaypoints::InOldFiles kept(view.Tool<MovedWaypoints>(), &file);
     return SavedOrGivenUp(file);
 }
 

@@ -1,0 +1,82 @@
+#include "view/files/MovedWaypoints.h"
+
+#include "elements/EachOf.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBalizas.h"
+
+static TBalizas* SavesItself(TElementoGPS* file) {
+    return file && file->bits.autoguardar ? dynamic_cast<TBalizas*>(file) : nullptr;
+}
+
+static bool Holds(const TBalizas& file, const TBaliza& waypoint) {
+    for (const TBaliza& other : file)
+        if (other == waypoint && other.Coord == waypoint.Coord) return true;
+    return false;
+}
+
+MovedWaypoints::MovedWaypoints(TVisor_VarnoGPS& view) : view_(view) {}
+MovedWaypoints::~MovedWaypoints() = default;
+
+void MovedWaypoints::Note(std::vector<Moved>& list, const TElementoGPS& e, TElementoGPS* from,
+                          TElementoGPS* into) {
+    const auto* const waypoint = dynamic_cast<const TBaliza*>(&e);
+    if (!waypoint || !SavesItself(from) || from == into) return;
+    auto copy = std::make_unique<TBaliza>();
+    *copy = *waypoint;
+    list.push_back({from, into, std::move(copy)});
+}
+
+void MovedWaypoints::Cut(TElementoGPS& e) {
+    cut_.clear();
+    for (TElementoGPS* one : EachOf(e)) Note(cut_, *one, one->GetPadre(), nullptr);
+}
+
+void MovedWaypoints::Copied() { cut_.clear(); }
+
+void MovedWaypoints::Pasted(TElementoGPS& into) {
+    for (Moved& cut : std::exchange(cut_, {}))
+        Note(moved_, *cut.waypoint, cut.from, into.GetPersistentElem());
+}
+
+void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into) {
+    Note(moved_, e, &from, into.GetPersistentElem());
+}
+
+void MovedWaypoints::Settle() {
+    if (held_) return;
+    std::erase_if(moved_, [this](Moved& moved) {
+        TBalizas* const from = SavesItself(moved.from);
+        // It was undone, or that file is closed, and has it on the disk.
+        if (!from || !view_.Verifica_Objeto(from) || Holds(*from, *moved.waypoint)) return true;
+        if (view_.Verifica_Objeto(moved.into)) {
+            if (moved.into->Modificado()) return false;
+            from->TeModifique();
+        } else {
+            from->Anyade(*moved.waypoint.release());
+            view_.Modificado_Objetos(false, from);
+        }
+        return true;
+    });
+}
+
+MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS* only)
+    : moved_(moved), first_(!moved.held_) {
+    moved.Settle();
+    moved.held_ = true;
+    for (const Moved& entry : moved.moved_) {
+        if (!first_ || (only && only != entry.from)) continue;
+        auto waypoint = std::make_unique<TBaliza>();
+        *waypoint = *entry.waypoint;
+        added_.emplace_back(entry.from, waypoint.get());
+        static_cast<TBalizas&>(*entry.from).Anyade(*waypoint.release(), -1, false);
+    }
+}
+
+MovedWaypoints::InOldFiles::~InOldFiles() {
+    for (const auto& [file, waypoint] : added_)
+        if (auto* const list = dynamic_cast<TBalizas*>(static_cast<TElementoGPS*>(file)))
+            list->Take(list->Busca(waypoint));
+    if (!first_) return;
+    moved_.held_ = false;
+    moved_.Settle();
+}

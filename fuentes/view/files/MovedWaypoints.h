@@ -1,0 +1,50 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "elements/lifetime/RefElemento.h"
+
+class TBaliza;
+class TVisor_VarnoGPS;
+
+// Waypoints that were moved out of a file that saves itself.
+//
+// On the disk that file keeps them until their new one is saved; else, should that never be, they would be in
+// none. When the new file is closed unsaved, they are back.
+class MovedWaypoints {
+public:
+    explicit MovedWaypoints(TVisor_VarnoGPS& view);
+    ~MovedWaypoints();
+
+    void Cut(TElementoGPS& e);        // one, or several; call it while they are in their file
+    void Pasted(TElementoGPS& into);  // what was cut last
+    void Copied();                    // something else is pasted next
+    void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
+
+    // For as long as it lives, their old files hold them. Around whatever saves.
+    class InOldFiles {
+    public:
+        explicit InOldFiles(MovedWaypoints& moved, const TElementoGPS* only = nullptr);
+        ~InOldFiles();
+        InOldFiles(const InOldFiles&) = delete;
+        InOldFiles& operator=(const InOldFiles&) = delete;
+
+    private:
+        MovedWaypoints& moved_;
+        const bool first_;  // saving may ask, and others be saved meanwhile
+        std::vector<std::pair<RefElemento, const TBaliza*>> added_;
+    };
+
+private:
+    struct Moved {
+        RefElemento from, into;
+        std::unique_ptr<TBaliza> waypoint;
+    };
+
+    void Settle();  // those whose new file was saved or closed
+    static void Note(std::vector<Moved>& list, const TElementoGPS& e, TElementoGPS* from, TElementoGPS* into);
+
+    TVisor_VarnoGPS& view_;
+    std::vector<Moved> cut_, moved_;
+    bool held_ = false;
+};
