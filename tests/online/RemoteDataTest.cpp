@@ -137,6 +137,16 @@ TEST_F(RemoteData, RefusalsAndNonsenseAreErrors) {
     EXPECT_EQ(client.GetNumProviders(), 1);
 }
 
+TEST_F(RemoteData, BehindALogInPageTheTreeSaysSoAndTheNextRefreshAsksAgain) {
+    TRemoteData root(&view);
+    const std::string list = std::exchange(pages["type=providers"], "<html>");
+    for (int opened = 0; opened < 2; opened++, root.Refresh())
+        EXPECT_THAT(Names(root), ElementsAre(HasSubstr("can't be understood"), "Dropbox"));
+    pages["type=providers"] = list;
+    root.Refresh();
+    EXPECT_THAT(Names(root), ElementsAre("Hikes / walks", "Dropbox"));
+}
+
 TEST_F(RemoteData, AListThatFailsIsAskedForOnceEachTimeItIsOpened) {
     TRemoteData root(&view);
     TElementoGPS& hikes = Children(root)[0];

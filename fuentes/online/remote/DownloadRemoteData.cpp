@@ -24,8 +24,11 @@ struct DownloadRemoteData::Shared {
     MyDruvelClient account;
     std::atomic<bool> providersDownloading = false;
 
-    std::mutex mutex;                  // for these two
-    std::unique_ptr<CJSON> providers;  // never changes once it is there
+    std::mutex mutex;  // for the rest
+    // The last counts, and none ever changes. A reply that can't be understood, such as a hotel's log-in
+    // page, leaves one, too, and the next is asked for again.
+    std::vector<std::unique_ptr<CJSON>> providers;
+    bool understood = false;
     TRectCoord area;
 };
 
@@ -184,7 +187,13 @@ bool DownloadRemoteData::GetResponse(TDownloadData& request, DString& error, boo
 
 std::vector<const CJSON*> DownloadRemoteData::Providers() const {
     const std::lock_guard lock(shared_->mutex);
-    return JsonItems(JsonMember(JsonMember(shared_->providers.get(), "DownloadDataProviders"), "Providers"));
+    const CJSON* const last = shared_->providers.empty() ? nullptr : shared_->providers.back().get();
+    return JsonItems(JsonMember(JsonMember(last, "DownloadDataProviders"), "Providers"));
+}
+
+bool DownloadRemoteData::KnowsProviders() const {
+    const std::lock_guard lock(shared_->mutex);
+    return shared_->understood;
 }
 
 bool DownloadRemoteData::DownloadDataProviders(DString& error, bool threaded, TMonitorProc* monitor) {
@@ -193,7 +202,7 @@ bool DownloadRemoteData::DownloadDataProviders(DString& error, bool threaded, TM
         while (shared_->providersDownloading && Providers().empty())
             if (!TMonitorProc::Sleep(monitor, kPollMs) && monitor) return false;
     }
-    if (!Providers().empty()) return true;
+    if (KnowsProviders()) return true;
 
     TDownloadData request;
     request.url = ServiceAddress("providers");
@@ -235,24 +244,26 @@ bool DownloadRemoteData::DownloadDataProvidersReceived(const DString& reply) {
         received.reset(CJSON::CreateObject());
     AddExtraProviders(*received);
     const std::lock_guard lock(shared_->mutex);
-    if (!shared_->providers) shared_->providers = std::move(received);
-    return parsed;
+    if (shared_->understood) return parsed;
+    shared_->providers.push_back(std::move(received));
+    return shared_->understood = parsed;
 }
 
 bool DownloadRemoteData::GetDataProviders(RemoteEntries& visible, DString& error, TMonitorProc* monitor) {
-    if (!DownloadDataProviders(error, false, monitor)) return false;
+    const bool known = DownloadDataProviders(error, false, monitor);
     for (const CJSON* provider : Providers()) {
         const RemoteEntry entry = EntryOf(*provider, RemoteEntry::Folder);
         if (IsWhole(entry) && !provider->GetObjectValueTrue("Hidden")) visible.push_back(entry);
     }
     // "No providers found"
-    if (visible.empty()) error = PtrIdiomaDef->DudazUZI[24262];
-    return !visible.empty();
+    if (known && visible.empty()) error = PtrIdiomaDef->DudazUZI[24262];
+    return known && !visible.empty();
 }
 
 int DownloadRemoteData::GetNumProviders() {
     DString error;
-    return DownloadDataProviders(error, false, nullptr) ? int(Providers().size()) : 0;
+    DownloadDataProviders(error, false, nullptr);
+    return int(Providers().size());
 }
 
 bool DownloadRemoteData::GetProviderType(const DString& id, bool& extra) const {

@@ -86,6 +86,7 @@ private:
     static void FuncCallbackDownloadDataProvider(void* client, TDownloadData& request, DString&, bool done);
     bool DownloadDataProvidersReceived(const DString& reply);
     std::vector<const CJSON*> Providers() const;
+    bool KnowsProviders() const;  // the server told them, not something between
     void DownloadDefaultData(TMonitorProc* monitor);
     bool DownloadDataFromProvider(const DString& id, const DString& folderId, RemoteEntries& list,
                                   DString& error, TMonitorProc* monitor);

@@ -192,7 +192,7 @@ bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
         Warning_VarnoGPS(kWarningNoProviders, DString(PtrIdiomaDef->Menu[709]) << ": " << error,
                          1);  // "Online data"
     if (providers.empty() && TMonitorProc::HayStop(monitor)) return false;
-    if (providers.empty() && error.strlen())
+    if (error.strlen())
         made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));
     for (const RemoteEntry& provider : providers)
         made.push_back(std::make_unique<TRemoteProvider>(*this, provider));
