@@ -264,6 +264,12 @@ TEST_F(Properties, EditsTextsInPlace) {
     EXPECT_FALSE(panel->editor.IsActive());
     EXPECT_EQ(e->changes, 1);
 
+    EditInPlace(memo);
+    Keys("\n\n");  // to leave it, as a text of one line
+    panel->EndEditors();
+    EXPECT_EQ(e->changes, 1);
+
+    ClickRow(Row(texto).rowRect);
     Keys("c\n");  // typed on the row
     EXPECT_STREQ((*e)[texto].texto, "c");
     e->refusal = "Not that name";

@@ -348,7 +348,7 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key
     memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : text));
     memo->Show();
     memo->wxTextCtrl::SetFocus();
-    if (key)
+    if (key || magnitude_ == MAG_Memo)  // there Return would put a new line in the place of all
         memo->SetInsertionPointEnd();
     else
         memo->SelectAll();
@@ -486,10 +486,17 @@ bool TPropertyEditorZKV::RefusesNumber(const DString& text) {
     return true;
 }
 
+// Who presses Return to leave a text of several lines adds one, also to the empty text of several elements
+// that differ.
+static DString WithoutLastLines(DString text) {
+    text.Saca_Returns_AntesDespues();
+    return text;
+}
+
 void TPropertyEditorZKV::ReadText() {
     const DString text(memo_->GetValue());
     refused_ = {};
-    if (text == previousText_) return;
+    if (WithoutLastLines(text) == WithoutLastLines(previousText_)) return;
     if (asksForSignature_ && element_) {
         const TElementoGPS* const file = SignedFile(*element_, field_);
         if (file && !AskToLoseSignature(*file)) return;
