@@ -154,6 +154,10 @@ TEST_F(Search, EndsOffTheRoads) {
     Build();
     EXPECT_NEAR(Metres({100, 55}, {1100, 500}), 55 + 1400 + 100, 3);
     EXPECT_THAT(Instructions(), ElementsAre(NAV_NowOnRoad, NAV_TurnLeft, NAV_NowOffRoad));
+    const TRutaOnRoad& path = *route.roadPath;
+    EXPECT_NEAR(path[0].leg.duration, 55, 1);  // on foot
+    EXPECT_NEAR(path[path.Numero() - 2].leg.duration, 100, 1);
+    EXPECT_NEAR(path.DistanciaTotal(), 55 + 1400 + 100, 3);
     EXPECT_NEAR(Metres({100, 500}, {130, 500}), 30, 1);
     EXPECT_FALSE(route.roadPath);
     EXPECT_FALSE(Find(Spot(0, 9000), Spot(0, 0)));

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float kOffRoadSpeed = 1;
+constexpr float kOffRoadSpeed = 1;  // metres a second: one goes there on foot
 
 const char* StartName() { return PtrIdiomaDef->OLC[21]; }       // "Start"
 const char* EndName() { return PtrIdiomaDef->MovingMap[191]; }  // "Destination"
@@ -23,6 +23,12 @@ void Crea_Polilnea_Recta(TRuta& route, int from) {
     std::array ends{route[from].Coord, route[from + 1].Coord};
     for (TPuntoCoord& end : ends) end.alt = std::max(end.alt, 0.f);  // on the plain, as the roads lie
     line->SetVertices(ends);
+    if (TRutaOnRoad& path = *route.roadPath; path.Existe(from)) {
+        TPuntRutaOnRoad::Leg& leg = path[from].leg;
+        leg.distance = float(Distancia(ends[0], ends[1]));
+        leg.speed = kOffRoadSpeed;
+        leg.duration = leg.distance / leg.speed;
+    }
     route.Inserta_Polilinea(line.release(), from, false);
 }
 
