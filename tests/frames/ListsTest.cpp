@@ -499,6 +499,9 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
         for (const FoundItem& item : FileSearch().Run(*document, question)) found += item.GetNom().c_str();
         EXPECT_EQ(found, answer) << typed;
     }
+    FileSearch::Question here;
+    here.name = "Mill Lane 4, 2. floor", here.kinds = FIND_Addresses, here.point = Place(1.5, 41.5);
+    EXPECT_EQ(FileSearch().Run(*document, here).size(), 1u);
 }
 
 }  // namespace

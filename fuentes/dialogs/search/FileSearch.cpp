@@ -306,10 +306,14 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
-// With a floor, a district or a country between and behind. None where a later line names a street better:
-// the first one is a place then.
-std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const DString& text, int how) {
-    const std::vector<TGeoCode> readings = ReadTypedLetter(text);
+// With a floor, a district or a country between and behind, also without its town. None where a later line
+// names a street better: the first one is a place then.
+std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const FileSearch::Question& question,
+                                          int how) {
+    std::vector<TGeoCode> readings = ReadTypedLetter(question.name);
+    if (const DString here = TownAt(document, question.point); here.strlen())
+        for (const TGeoCode& nearby : ReadTypedLetter(DString(question.name) << ", " << here))
+            readings.push_back(nearby);
     std::vector<TGeoCode> similar;
     for (const TGeoCode& reading : readings) {
         std::vector<TGeoCode> found = AddressesLike(document, reading, how);
@@ -327,7 +331,7 @@ std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Q
     for (const int how : kWaysToFindStreets)
         if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
     for (const int how : kWaysToFindStreets)
-        if (addresses.empty()) addresses = FindAddressOfLetter(document, question.name, how);
+        if (addresses.empty()) addresses = FindAddressOfLetter(document, question, how);
     return addresses;
 }
 
