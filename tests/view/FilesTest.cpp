@@ -10,6 +10,7 @@
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
@@ -693,6 +694,20 @@ TEST_F(ViewFiles, WhoCannotLeaveSeesWhatWasSavedMeanwhile) {
     const FullDisk full(10);
     EXPECT_FALSE(view->Clear_All_b(true));
     EXPECT_TRUE(shown);
+}
+
+TEST_F(ViewFiles, WhatWasFetchedToBeOpenedStaysBesideWhatIsThere) {
+    const auto fetched = [](const char* content) {
+        TStringNomFitx file = GestorArchivosTemporales.Nuevo(TStringNomFitx("tour.gpx"));
+        std::ofstream(file.c_str()) << content;
+        KeepDownload(file);
+        return file;
+    };
+    const TStringNomFitx first = fetched("Eva's"), second = fetched("Ann's");
+    EXPECT_EQ(first.Obten_Carpeta(), TStringNomFitx(Config->Directorios.dir_downloads.d_str()));
+    EXPECT_EQ(second.nom_fitx_ext(), "tour-2.gpx");
+    EXPECT_EQ(Lee(first.c_str()), "Eva's");
+    EXPECT_EQ(fetched("Eva's"), first);
 }
 
 TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {

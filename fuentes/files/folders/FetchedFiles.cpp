@@ -94,3 +94,12 @@ bool PutInPlace(const TStringNomFitx& fetched, TStringNomFitx& file) {
     list.Save();
     return true;
 }
+
+bool PutBeside(const TStringNomFitx& fetched, TStringNomFitx& file) {
+    const TStringNomFitx wanted = file;
+    for (int n = 2; TFitxUtils::Verifica_Existencia_Archivo(file); n++) {
+        if (HoldTheSame(file, fetched)) return true;
+        (file = wanted).StrcatNom(DString("-") << n);
+    }
+    return TFitxUtils::Move_File(fetched, file);
+}

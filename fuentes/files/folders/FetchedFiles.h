@@ -35,3 +35,5 @@ private:
 
 // Moves a fetched file to its place, which `file` then names, and notes it.
 bool PutInPlace(const TStringNomFitx& fetched, TStringNomFitx& file);
+// The same for what isn't the next edition of anything, though it may bear its name: it replaces nothing.
+bool PutBeside(const TStringNomFitx& fetched, TStringNomFitx& file);

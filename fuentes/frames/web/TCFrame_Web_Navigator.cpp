@@ -115,9 +115,10 @@ void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
 }
 
 void DownloadFile(TVisor_VarnoGPS& view, const DString& page, const DString& address) {
-    const TStringNomFitx file = IsWebAddress(address.View()) ? Fetch(address) : TStringNomFitx();
+    TStringNomFitx file = IsWebAddress(address.View()) ? Fetch(address) : TStringNomFitx();
     if (!file.strlen()) return;
     const bool script = file.es_extension("vgs") || file.es_extension("VarnoScript");
+    if (!script) KeepDownload(file);
     Follow(view, page, {script ? WebLink::ScriptFile : WebLink::File, file});
 }
 

@@ -4,6 +4,8 @@
 #include "base/UrlSchemes.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/FetchedFiles.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "frames/shell/MainWindow.h"
@@ -53,6 +55,14 @@ bool IsShownOrPlayed(TTipoObjetoGPS kind) {
 }
 
 }  // namespace
+
+void KeepDownload(TStringNomFitx& file) {
+    TStringNomFitx kept = "$(VarnoGPSDownloads)";
+    Config->Decodifica_MacrosVarnoGPS(kept);
+    TFitxUtils::Verifica_Existencia_Carpeta(kept, true);
+    kept << "/" << file.nom_fitx_ext();
+    if (PutBeside(file, kept)) file = kept;
+}
 
 DString WithWebScheme(const char* address) { return DString(HasScheme(address) ? "" : "http://") << address; }
 

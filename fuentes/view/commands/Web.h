@@ -13,6 +13,9 @@ DString WithWebScheme(const char* address);  // "http://" in front of what has n
 // That of an element, which may come from anywhere. Files of known kinds are opened here; none is run.
 void OpenLink(TVisor_VarnoGPS& view, const DString& link);
 DString GetWWWServer();  // the maker's
+// Moves what was fetched to be opened into the folder of downloads: as a temporary file it would go when the
+// program ends, with all that was saved into it.
+void KeepDownload(TStringNomFitx& file);
 
 // With the wait window, and a failure is shown. A worker that brings its error text and monitor waits itself.
 bool DownloadInternetUrl_File_Dialog(const DString& address, const TStringNomFitx& file, const char* title,

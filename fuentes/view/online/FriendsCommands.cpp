@@ -194,10 +194,11 @@ void Click_Command_Popup_Archivo_Stop_Share_withFriends(CommandCall& call) {
 
 // What comes from a friend is data: a copy of it is opened, and never run as a script or a job.
 void OpenFriendFile(TVisor_VarnoGPS& view, const DString& address, const DString& name) {
-    const TStringNomFitx file = GestorArchivosTemporales.Nuevo(
+    TStringNomFitx file = GestorArchivosTemporales.Nuevo(
         TStringNomFitx(PlainFileName((name.strlen() ? name : address).View())));
     // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218])) return;
+    KeepDownload(file);
     if (TipoExtension(file) != OBJ_Photo)
         return void(view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible));
     DString error;
