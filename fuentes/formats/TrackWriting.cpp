@@ -3,6 +3,7 @@
 
 #include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileTypeTable.h"
 #include "elements/lifetime/TThreadBlockElem.h"
@@ -366,6 +367,21 @@ static bool HasOtherSentences(const TStringNomFitx& log) {
 
 bool ReadWhole(const TVolGPS& track, TVolGPS& whole, DString& error) {
     return !IsThinned(track) || Complete(track, whole, error);
+}
+
+void TakeBackThinned(TVolGPS& track) {
+    TVolGPS whole;
+    DString error;
+    if (!IsThinned(track)) return;
+    if (!Complete(track, whole, error)) return RegistraComun(error);
+    const TThreadBlockElem block(track, true, "TakeBackThinned");
+    track.puntos.Vacia();
+    track.puntos.Splice(0, whole.puntos);
+    track.puntos_guardados = 0;
+    track.reduccion_fin = track.reduccion_ini = track.indice_pintado = -1;
+    track.RecalculateTodo();
+    MarkWritten(track);
+    track.Post_DatosModificados(&track);
 }
 
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
