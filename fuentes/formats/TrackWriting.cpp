@@ -227,8 +227,9 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     int older = stored.NumeroPuntos();
     while (older > 0 && stored.puntos[older - 1].Temps >= start) older--;
     stored.puntos.ReduceElementosA(older);
-    whole.Asigna_Vuelo(track, first, -1, false);
-    static_cast<TrackHeader&>(whole) = track;
+    TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
+    track.Clonate(cloning);
+    whole.RemovePoints([=](int i) { return i < first; });
     whole.puntos.Splice(0, stored.puntos);
     whole.RecalculateTodo();
     return true;

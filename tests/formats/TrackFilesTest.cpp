@@ -466,12 +466,14 @@ TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited
 
             live.Elimina_Punto(live.NumeroPuntos() - 5, true);
             live.nombre_corto = "Home";
+            live.color = 0x0000FF;
             live.MarkModified();
             ASSERT_TRUE(live.GravateAppendReduciendo(error, keep)) << error.c_str();
             const auto whole = Open(live.nombre);
             EXPECT_EQ(whole->NumeroPuntos(), kFixes - 1);
             if (extension == "trk") {
                 EXPECT_STREQ(whole->nombre_corto, "Home");
+                EXPECT_EQ(whole->color, live.color);
             }
         }
     }
