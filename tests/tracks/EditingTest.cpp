@@ -316,13 +316,15 @@ TEST_F(Editing, OnATreadmillGoesByTheDistancesOfThePoints) {
              append(t, next);
          },
          122, 3000, 1600},
-        {"joined with a way outdoors",
+        {"before a rest and a way outdoors",
          [&](TVolGPS& t) {
              TVolGPS way;
-             FillStraight(way, 11, 100, 0, 1000);
+             for (int i = 0; i < 30; i++) way.puntos.Anyade(Point(At(0, 0), 1000 + 10 * i));
+             FillStraight(way, 11, 100, 0, 1300);
              append(t, way);
+             t.Elimina_Parado_Despegue_Aterrizaje(false);
          },
-         72, 2500, 1100},
+         102, 2500, 1400},
     };
     for (const auto& c : cases) {
         TVolGPS run;

@@ -129,7 +129,10 @@ int LeavesThePlace(const TVolGPS& track, int start, int step, double scale) {
     PlainExtent place;
     int i = start;
     for (; points.Existe(i); i += step) {
-        if (!points[i].Coord.Verifica_NoAberrante()) continue;
+        if (!points[i].Coord.Verifica_NoAberrante()) {
+            if (std::abs(points[i].DistAcum - points[start].DistAcum) > size) break;  // on a treadmill
+            continue;
+        }
         place.Add(points[i].Coord);
         const vector2D extent = MetresBetween(place.low, place.high);
         if (std::max(std::abs(extent.x), extent.y) > size || place.high.alt - place.low.alt > kHeight) break;
