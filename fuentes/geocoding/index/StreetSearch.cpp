@@ -208,6 +208,16 @@ int AddressSearch::Busca_Calles(int town) {
     return matches.count;
 }
 
+int AddressSearch::FindStreetsIn(const std::vector<int>& towns) {
+    for (const int town : towns) {
+        AddressSearch streets(index_, tables_, query_, flags_, limit_);
+        streets.Busca_Calles(town);
+        std::ranges::copy_if(streets.found, std::back_inserter(found),
+                             [](const TGeoCode& street) { return !street.IsMoreMarker(); });
+    }
+    return int(found.size());
+}
+
 int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     constexpr double kReach = 0.1;  // degrees
     const std::string typed = Folded(query_.street.View());
@@ -215,12 +225,7 @@ int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     std::set<int> towns;
     for (const int area : areas.Around(place, kReach))
         if (areas.GetNivelArea2(area) >= CityLevel && InCountry(area)) towns.insert(areas.TownOf(area));
-    for (const int town : towns) {
-        AddressSearch streets(index_, tables_, query_, flags_, limit_);
-        streets.Busca_Calles(town);
-        std::ranges::copy_if(streets.found, std::back_inserter(found),
-                             [](const TGeoCode& street) { return !street.IsMoreMarker(); });
-    }
+    FindStreetsIn({towns.begin(), towns.end()});
     const auto keepWhere = [&](auto matches) {  // if there are any
         const auto differs = [&](const TGeoCode& street) {
             return !matches(Folded(street.street.View())) && !matches(Folded(street.street_short.View()));
