@@ -233,6 +233,7 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
         !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
         return false;
     note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, {}, whose, {}, {}};
+    Config->Decodifica_MacrosVarnoGPS(note.file);
     file.get_linea_CR(note.stamp);
     if (!copy.strlen()) return true;
     const auto inFolder = [](const DString& own) { return Folder() << "/" << own; };
