@@ -124,6 +124,8 @@ void Retime(TVolGPS& track, int first, int last, double speed) {
         track.puntos[i].VelSuelo = 0;  // the recorded one would hide the new
     }
     for (TPuntVol& point : track.puntos.Block().subspan(last + 1)) point.Temps += time - former_end;
+    for (TPuntVol& point : track.puntos)
+        if (point.Baliza()) point.Baliza()->Temps = point.Temps;
     track.TeModifique();
 }
 
