@@ -30,5 +30,8 @@ DString NamesOf(unsigned content);  // for the user: "times, altitudes"
 // A long recording has some of its older points in its file alone: `whole`, a copy of it, gets these, too.
 // False: that file can't be read.
 bool ReadWhole(const TVolGPS& track, TVolGPS& whole, DString& error);
+// ... and the recording itself, once it rests: what the user changes is then all there. It must have been
+// saved.
+void TakeBackThinned(TVolGPS& track);
 
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file);  // see elements/filetypes/Losses.h

@@ -3,6 +3,7 @@
 
 #include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileTypeTable.h"
 #include "elements/lifetime/TThreadBlockElem.h"
@@ -226,8 +227,9 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     int older = stored.NumeroPuntos();
     while (older > 0 && stored.puntos[older - 1].Temps >= start) older--;
     stored.puntos.ReduceElementosA(older);
-    whole.Asigna_Vuelo(track, first, -1, false);
-    static_cast<TrackHeader&>(whole) = track;
+    TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
+    track.Clonate(cloning);
+    whole.RemovePoints([=](int i) { return i < first; });
     whole.puntos.Splice(0, stored.puntos);
     whole.RecalculateTodo();
     return true;
@@ -366,6 +368,21 @@ static bool HasOtherSentences(const TStringNomFitx& log) {
 
 bool ReadWhole(const TVolGPS& track, TVolGPS& whole, DString& error) {
     return !IsThinned(track) || Complete(track, whole, error);
+}
+
+void TakeBackThinned(TVolGPS& track) {
+    TVolGPS whole;
+    DString error;
+    if (!IsThinned(track)) return;
+    if (!Complete(track, whole, error)) return RegistraComun(error);
+    const TThreadBlockElem block(track, true, "TakeBackThinned");
+    track.puntos.Vacia();
+    track.puntos.Splice(0, whole.puntos);
+    track.puntos_guardados = 0;
+    track.reduccion_fin = track.reduccion_ini = track.indice_pintado = -1;
+    track.RecalculateTodo();
+    MarkWritten(track);
+    track.Post_DatosModificados(&track);
 }
 
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {

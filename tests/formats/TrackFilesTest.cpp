@@ -289,6 +289,14 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
         live.nombre = files / ("gone/live." + extension);
         Save(live, "rest.trk");
         EXPECT_EQ(Open(files / "rest.trk")->NumeroPuntos(), known);
+
+        live.nombre = files / ("live." + extension);
+        TakeBackThinned(live);
+        ASSERT_EQ(live.NumeroPuntos(), 1500);
+        live.RemovePoints([](int i) { return i < 400; });
+        live.TeModifique();
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+        EXPECT_EQ(Open(live.nombre)->NumeroPuntos(), 1100);
     }
     TVolGPS header;
     ASSERT_TRUE(header.LeeEx(files / "live.trk", error, nullptr, true, nullptr));
@@ -458,12 +466,14 @@ TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited
 
             live.Elimina_Punto(live.NumeroPuntos() - 5, true);
             live.nombre_corto = "Home";
+            live.color = 0x0000FF;
             live.MarkModified();
             ASSERT_TRUE(live.GravateAppendReduciendo(error, keep)) << error.c_str();
             const auto whole = Open(live.nombre);
             EXPECT_EQ(whole->NumeroPuntos(), kFixes - 1);
             if (extension == "trk") {
                 EXPECT_STREQ(whole->nombre_corto, "Home");
+                EXPECT_EQ(whole->color, live.color);
             }
         }
     }

@@ -270,6 +270,11 @@ TEST_F(Properties, EditsTextsInPlace) {
     EXPECT_EQ(e->changes, 1);
 
     ClickRow(Row(texto).rowRect);
+    wxKeyEvent letter(wxEVT_CHAR);
+    letter.m_uniChar = L'Ö';
+    Box().HandleWindowEvent(letter);
+    Keys("-1\n");
+    EXPECT_STREQ((*e)[texto].texto, "Ö-1");
     Keys("c\n");  // typed on the row
     EXPECT_STREQ((*e)[texto].texto, "c");
     e->refusal = "Not that name";

@@ -39,7 +39,7 @@ bool TForm_Unir_Tracks::Execute(TVolGPS& target, const TVolGPS& source, int mode
     // "Both tracks seem to record the same trip....", "The times of the two tracks can't be..."
     LabelDescripcion->Caption = automatic ? PtrIdiomaDef->Vuelos[181] : PtrIdiomaDef->Vuelos[112];
     BotonUnirSincronizado->Enabled = automatic;
-    // "Import altitudes", "Import heart rate and cadence"
+    // "Import altitudes", "Import heart rate"
     Caption = mode == WithAltitudes ? PtrIdiomaDef->Vuelos[109] : PtrIdiomaDef->Vuelos[198];
     return Ask();
 }

@@ -55,6 +55,11 @@ TFrame_Propiedades::TFrame_Propiedades(TControl* parent, TCFrame_Propiedades& pa
     PaintBoxProps->OnEnter.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsEnter, this));
     PaintBoxProps->OnExit.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsExit, this));
     PaintBoxProps->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::FrameMouseWheel, this));
+    PaintBoxProps->Bind(wxEVT_CHAR, [this](wxKeyEvent& e) {
+        const int typed = int(e.GetUnicodeKey());
+        const bool isText = typed > WXK_SPACE && typed != WXK_DELETE && !e.HasModifiers();
+        if (!isText || panel_.editor.IsActive() || !Start_Editor(typed)) e.Skip();
+    });
     PanelPaint->Visible = true;
 }
 
@@ -305,7 +310,6 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
             panel_.ClearValue();
             return false;
         default:
-            if (key < 128 && isalnum(key) && Start_Editor(key)) key = 0;
             return false;
     }
     key = 0;  // the toolkit would go to another control

@@ -37,7 +37,9 @@ float TDatosMovilMovingMap::Calcula_Speed_To_Fly() {
     const TPolar* polar = Track_Grabacion ? Track_Grabacion->Abre_Polar() : nullptr;
     if (!polar && !(polar = GetDefaultPolar(true))) return -1;
     const bool measured = Ultimo_Fix.Hay_Viento;
-    return float(polar->Vel_McCready(Vario(), Rumbo_Real, measured ? Ultimo_Fix.Viento_Vel : Viento_Movil_Vel,
+    const float expected = std::max(Vario(), 0.f);  // sinking is no reason to fly slower
+    return float(polar->Vel_McCready(expected, Rumbo_Real,
+                                     measured ? Ultimo_Fix.Viento_Vel : Viento_Movil_Vel,
                                      measured ? Ultimo_Fix.Viento_Dir : Viento_Movil_Dir));
 }
 

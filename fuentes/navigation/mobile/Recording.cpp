@@ -9,6 +9,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "formats/TrackContent.h"
 #include "formats/TrackNames.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/analysis/EnergyPass.h"
@@ -153,7 +154,9 @@ void TDatosMovilMovingMap::Activa_Ploteo(TVolGPS* track) {
 void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
     TrackWithHead();
     interrupted_ = true;
-    if (!IsRecording()) Odometros.StopCronos();
+    if (IsRecording()) return;
+    Odometros.StopCronos();
+    if (SaveRecording() && Track_Grabacion) TakeBackThinned(*Track_Grabacion);
 }
 
 // ---- Points

@@ -5,6 +5,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
+#include "formats/TrackContent.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TKelmLogger.h"
@@ -379,6 +380,7 @@ void EndRecordingOf(TVolGPS& track) {
         Config->MayContinueTrack = false;
     }
     track.en_vivo = false;
+    TakeBackThinned(track);
     track.RecalculateTodo();
 }
 
