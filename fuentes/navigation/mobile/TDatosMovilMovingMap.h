@@ -206,9 +206,9 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int waypoint);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step);
     void Navegacion_Cambia_Baliza(int skip);
-    void StayOnLeg();                                 // once waypoints of its line have come or gone
-    int LegJoinedByRoad(const TTrackRutaBase& line);  // the straight one that it goes along now; -1: none
-    bool Calcula_Navegacion(int skip = 0);            // true: the view is to be painted
+    void StayOnLeg();                                  // once waypoints of its line have come or gone
+    bool HasSetOutByRoad(const TTrackRutaBase& line);  // from its first waypoint to the second
+    bool Calcula_Navegacion(int skip = 0);             // true: the view is to be painted
     bool Navegacion_Activada() const;
     bool Puede_Navegar_Atras() const;
     bool Puede_Navegar_Siguiente() const;
