@@ -35,14 +35,17 @@ public:
 
     void Begin(const TMonitorProc* monitor) override {
         constexpr std::chrono::seconds kTrusted{10}, kPause{2};
+        constexpr int kAwakeMs = 5000;  // the window may be waiting, too
         const Clock::time_point now = Clock::now();
         if (now - asked_ < (Connected() ? kTrusted : kPause)) return;
         Watch(monitor);
+        WaitAtMost(kAwakeMs);
         TStringNomFitx folder;
         DString error;
         const bool answers = Connected() && GetCurrentDir(folder, error, true);
         if (!answers && Clock::now() - now < kPause)
             Enter(error);  // else it is silent, and would be so again
+        WaitAtMost(0);
         Watch(nullptr);
         asked_ = Clock::now();
     }

@@ -283,7 +283,7 @@ bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& o
     if (degrees || schema.projection.Get_Proyeccion() != PROY_LatLon)
         edges = {};
     else
-        schema.projection = {};
+        schema.projection = {}, schema.datum = -1;
     bool unasked = false;
     TForm_Proyeccion_Datum system;
     system.seen = seen;

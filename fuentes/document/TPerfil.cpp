@@ -37,10 +37,11 @@ bool UnknownFormat(const TStringNomFitx& file, DString& error) {
     return false;
 }
 
-// Of those that can be opened again. One with a password isn't stored.
+// Of those that can be opened again, without asking their server, which may sleep. One with a password isn't
+// stored.
 bool IsAddress(const TStringNomFitx& name) {
     const std::string_view address = name.View();
-    for (const std::string_view scheme : {"http://", "https://", "ecwp://"})
+    for (const std::string_view scheme : {"http://", "https://", "ecwp://", "FTP1:/"})
         if (address.starts_with(scheme))
             return address.substr(0, address.find_first_of("/?#", scheme.size())).find('@') == address.npos;
     return false;

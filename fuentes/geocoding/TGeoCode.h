@@ -9,8 +9,8 @@ enum AddressSearchFlags : int {
     SEARCH_Place = 1,        // the address is a chosen one, and is to be placed
     SEARCH_Positions = 2,    // all that is listed gets its position
     SEARCH_AroundQuery = 8,  // distances count from the query's position, not from the user's
-    SEARCH_ByWords = 16,     // where no street is called as typed, its words may begin those of one
-    SEARCH_ByLetters = 32,   // and short ones may leave letters out: "Blvd"; apostrophes don't count
+    SEARCH_ByWords = 16,     // where no street or town is called as typed, its words may begin those of one
+    SEARCH_ByLetters = 32,   // and short ones may leave letters out: "Blvd"
 };
 // How a street is sought by what people type: each way only where those before it have found nothing.
 inline constexpr int kWaysToFindStreets[] = {0, SEARCH_ByWords, SEARCH_ByLetters};

@@ -127,7 +127,23 @@ bool TZKVSesionFTP::Envia_Archivo(const TStringNomFitx& local, const char* remot
         const long long count = std::min<long long>(std::ssize(block), total - file.PosActual64());
         return !count || file.LeeTokenBin(block.data(), count) ? int(count) : -1;
     };
-    return ftp_.FtpPut_ZKV(read, remote, monitor) || Fail(error, "Error sending to the FTP server");
+    // What has that name stays whole until all has arrived.
+    const std::string part = std::string(remote) + ".part";
+    const bool arrived = ftp_.FtpPut_ZKV(read, part.c_str(), monitor);
+    if (arrived && Replace(part.c_str(), remote)) return true;
+    if (ftp_.Answers()) ftp_.FtpDelete(part.c_str());
+    const bool again = arrived && file.Posicionate(0) && ftp_.FtpPut_ZKV(read, remote, monitor);
+    return again || Fail(error, "Error sending to the FTP server");
+}
+
+// Not every server renames over a file, and some rename nothing.
+bool TZKVSesionFTP::Replace(const char* part, const char* whole) {
+    if (ftp_.FtpRename(part, whole)) return true;
+    const std::string old = std::string(whole) + ".old";
+    if (!ftp_.FtpRename(whole, old.c_str())) return false;
+    if (ftp_.FtpRename(part, whole)) return ftp_.FtpDelete(old.c_str()), true;
+    ftp_.FtpRename(old.c_str(), whole);
+    return false;
 }
 
 bool TZKVSesionFTP::Descarga_Archivo(const char* remote, TStringNomFitx& local, DString& error,
@@ -179,11 +195,6 @@ bool TZKVSesionFTP::Delete(const char* remote, DString&) {
 bool TZKVSesionFTP::DeleteDir(const char* remote, DString&) {
     const TIsProcessingM turn(this);
     return ftp_.FtpRmdir(remote);
-}
-
-bool TZKVSesionFTP::Rename(const char* remote, const char* to) {
-    const TIsProcessingM turn(this);
-    return ftp_.FtpRename(remote, to);
 }
 
 bool TZKVSesionFTP::DoFtpCommand(bool send, const char* command, DString& reply) {

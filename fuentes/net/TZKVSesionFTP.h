@@ -9,8 +9,8 @@ class TInternetZKV;
 
 // A session with an FTP server. Threads that share it take turns. It never reconnects by itself.
 //
-// `slashes`: every "\" of the path becomes "/" first. A downloaded file replaces the local one only when it
-// is whole. Monitors may be null.
+// `slashes`: every "\" of the path becomes "/" first. A file replaces that of the other side only when all of
+// it has arrived. Monitors may be null.
 class TZKVSesionFTP : public FtpFileSession {
 public:
     ~TZKVSesionFTP() override { ftp_.FtpQuit(); }
@@ -24,6 +24,7 @@ public:
     bool Connected() const { return ftp_.Connected(); }
     bool Busy() const { return busy_ > 0; }
     void Watch(const TMonitorProc* monitor) { ftp_.Watch(monitor); }  // null, before it goes
+    void WaitAtMost(int ms) { ftp_.WaitAtMost(ms); }                  // for a reply; 0: as usual
 
     bool ChangeDir(const char* path, DString& error, bool slashes) override;
     bool GetCurrentDir(TStringNomFitx& path, DString& error, bool) override;
@@ -39,11 +40,11 @@ public:
     bool Allow_Disk_Space(int kb) override;
     bool Delete(const char* remote, DString& error) override;
     bool DeleteDir(const char* remote, DString& error) override;
-    bool Rename(const char* remote, const char* to) override;
     bool DoFtpCommand(bool send, const char* command, DString& reply);  // a SITE command
 
 private:
     class TIsProcessingM;
+    bool Replace(const char* part, const char* whole);
 
     FtpConnection ftp_;
     TCriticalSectionZKV turn_;

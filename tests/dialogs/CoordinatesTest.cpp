@@ -14,6 +14,7 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/plane/TRectIGd.h"
+#include "geo/positions/Distances.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
@@ -186,21 +187,23 @@ TEST_F(Coordinates, AMilitaryPositionIsOneText) {
     EXPECT_NEAR(point.Lat(), 42.590355, 3e-6);
 }
 
-// The origin of the Swiss grid, as in PointsTest.cpp.
+// The origin of the Swiss grid, as in PointsTest.cpp; in LV03, then in LV95.
 TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
     Config->Coordenadas.Sistema = PROY_Swiss;
     Config->Coordenadas.DatumDisplay = Datums->Obten_Datum_Str("CH-1903");
-    TPuntoCoord point;
-    InForm<TForm_Dialog_Coords>([](auto& form) {
-        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
-        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
-        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = 600000;
-        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = 200000;
-        Press(form, "BotOk");
-    });
-    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
-    EXPECT_NEAR(point.Lon(), 7.438632, 5e-5);
-    EXPECT_NEAR(point.Lat(), 46.951083, 5e-5);
+    for (const auto& [x, y] : {std::pair{600000, 200000}, {2600000, 1200000}}) {
+        TPuntoCoord point;
+        InForm<TForm_Dialog_Coords>([&](auto& form) {
+            TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+            EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
+            frame.Frame_Coordenada_X_o_lat->EditGr2->Text = x;
+            frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = y;
+            Press(form, "BotOk");
+        });
+        ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
+        EXPECT_NEAR(point.Lon(), 7.438632, 5e-5);
+        EXPECT_NEAR(point.Lat(), 46.951083, 5e-5);
+    }
 }
 
 TEST_F(Coordinates, WhatIsNotTouchedStaysExact) {
@@ -357,6 +360,37 @@ TEST_F(Coordinates, MetresAreProposedInAZoneThatFits) {
             form.Ejecuta(projection, datum, "", c.edges, false, "a.csv", whole, one, layers, false, false));
         const TZona zone = projection.Get_Zona_UTM();
         EXPECT_EQ(std::to_string(zone.numero) + (zone.Es_Sur() ? " S" : " N"), c.proposed);
+    }
+}
+
+// Files around the old observatory of Bern, one after the other.
+TEST_F(Coordinates, EachImportIsProposedOnTheDatumOfItsOwnGrid) {
+    const struct {
+        TRectIGd edges;
+        const char* datum;
+        bool choosesSwiss;
+    } files[] = {{{599000, 601000, 201000, 199000}, "CH-1903", true},
+                 {{2599000, 2601000, 1201000, 1199000}, "CH-1903", false},
+                 {{7.428632, 7.448632, 46.961083, 46.941083}, "WGS 84", false},
+                 {{380189, 382189, 5201911, 5199911}, "WGS 84", false}};
+    const TPuntoCoord bern(TPuntoGrados(7.438632, 46.951083));
+    for (const auto& file : files) {
+        TForm_Proyeccion_Datum form;
+        form.seen.Importa_LatLon84(7.3, 46.9, 7.5, 47);
+        TProyeccion projection;
+        int datum = -1;
+        bool whole = false, one = false, layers = false;
+        InForm<TForm_Proyeccion_Datum>([&](auto& f) {
+            if (file.choosesSwiss) Choose(*f.Frame_Proyecciones1->ComboBoxProyecciones, NameOf(PROY_Swiss));
+            Press(f, "BotOk");
+        });
+        EXPECT_TRUE(form.Ejecuta(projection, datum, "", file.edges, false, "a.shp", whole, one, layers, false,
+                                 false));
+        EXPECT_STREQ(Datums->See(datum).nombre, file.datum);
+        TPuntoCoord place;
+        EXPECT_TRUE(projection.Proyeccion_a_Coords(file.edges.Centro(), place, datum));
+        place.Convierte_Datum(datum, -1);
+        EXPECT_LT(Distancia(place, bern), 10);
     }
 }
 

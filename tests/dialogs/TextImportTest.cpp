@@ -264,6 +264,25 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
     EXPECT_FALSE(ImportTxtWpt::Run(files / "missing.csv", schema, note));
 }
 
+TEST_F(TextImport, SeveralColumnsMakeOneText) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ";";
+    for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX,
+                                   CAMPO_WaypointDescription, CAMPO_WaypointDescription})
+        schema.fields.Anyade(field);
+    DString note;
+    const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
+        files.Set("t.csv", "Hans;Meier;41;2;423 11;brings a tent\n;Meier;41;2;;no phone\n"), schema, note));
+    ASSERT_TRUE(waypoints && waypoints->Numero() == 2);
+    const std::pair<const char*, const char*> texts[] = {{"Hans Meier", "423 11\nbrings a tent"},
+                                                         {"Meier", "no phone"}};
+    for (int i = 0; i < 2; i++) {
+        EXPECT_STREQ((*waypoints)[i].GetSubString(TBaliza::Name), texts[i].first);
+        EXPECT_STREQ((*waypoints)[i].GetSubString(TBaliza::Description), texts[i].second);
+    }
+}
+
 // The first place is from cs2cs. The others follow: zones lie six degrees apart, and the halves mirror each
 // other.
 TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {

@@ -135,9 +135,9 @@ TEST_F(DocumentTest, AnswersItsFields) {
 TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
     TPerfil stored, read;
     DString error;
-    const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk"};
-    for (const std::string& name : {addresses[0], addresses[1], std::string("http://ana:sesame@a.org/e.trk")})
-        stored.tracks.emplace_back().name = name.c_str();
+    const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk", "FTP1:/Mine/phone.trk"};
+    for (const std::string& name : addresses) stored.tracks.emplace_back().name = name.c_str();
+    stored.tracks.emplace_back().name = "http://ana:sesame@a.org/e.trk";
     const DString filter = stored.tracks[0].filter = "LANES = 2 & \"A\" < 3";
     const TStringNomFitx file = (raiz / "a.cjt").c_str();
     ASSERT_TRUE(stored.GravateComo(file, error) && read.Abre(file, error)) << error.c_str();

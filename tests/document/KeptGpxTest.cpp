@@ -60,16 +60,52 @@ TEST_F(KeptGpx, HoldsAllThatItHeldBesideTheNameThatWasChanged) {
     }
 }
 
-TEST_F(KeptGpx, ListsAWaypointWhereItWasMovedAlongTheTrack) {
-    PutFile(file,
-            "<gpx><wpt lat='41.0031' lon='2'><name>Hut</name></wpt><trk><trkseg><trkpt lat='41.003' lon='2'/>"
-            "<trkpt lat='41.005' lon='2'/><trkpt lat='41.006' lon='2'/></trkseg></trk></gpx>");
+TEST_F(KeptGpx, ListsAWaypointWhereItsPointHasGone) {
+    using Change = std::function<void(TVolGPS&)>;
+    for (const auto& [what, change, listed] : std::vector<std::tuple<const char*, Change, const char*>>{
+             {"another title", [](TVolGPS& track) { track.TeModifique(); }, "41.0031000"},
+             {"another day",
+              [](TVolGPS& track) {
+                  track.Desplaza_Todo({0, 0}, 0, 0, 86400);
+              },
+              "41.0031000"},
+             {"along the track",
+              [](TVolGPS& track) {
+                  TPuntoCoord to = track.puntos[1].Coord;
+                  EXPECT_TRUE(track.Desplaza_a(to, 0, DESPL_Normal));
+              },
+              "41.0050000"},
+             {"with its point", [](TVolGPS& track) { track.puntos[0].Set_Pos(track.puntos[2].Coord); },
+              "41.0060000"}}) {
+        SCOPED_TRACE(what);
+        PutFile(file,
+                "<gpx><wpt lat='41.0031' lon='2'><name>Hut</name></wpt><trk><trkseg>"
+                "<trkpt lat='41.003' lon='2'><time>2024-03-05T08:00:00Z</time></trkpt>"
+                "<trkpt lat='41.005' lon='2'><time>2024-03-05T08:10:00Z</time></trkpt>"
+                "<trkpt lat='41.006' lon='2'><time>2024-03-05T08:20:00Z</time></trkpt></trkseg></trk></gpx>");
+        auto& track = dynamic_cast<TVolGPS&>(OpenFile(file));
+        ASSERT_TRUE(track.RetoraBalizaPunto(0));
+        change(track);
+        track.TeModifique();
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+        EXPECT_THAT(Lee(file), HasSubstr(std::string("<wpt lat=\"") + listed + "\""));
+        track.DeleteElement(&track, 1);
+    }
+}
+
+TEST_F(KeptGpx, ReturnsEachWaypointOfAWayThereAndBackToItsPoint) {
+    const std::string there = "<trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2'/>",
+                      peak = "<trkpt lat='41.02' lon='2'/>",
+                      back = "<trkpt lat='41.01' lon='2'/><trkpt lat='41' lon='2'/>";
+    PutFile(
+        file,
+        "<gpx><wpt lat='41.01' lon='2'><name>Up</name></wpt><wpt lat='41.01' lon='2'><name>Down</name></wpt>"
+        "<trk><trkseg>" +
+            there + peak + back + "</trkseg></trk></gpx>");
     auto& track = dynamic_cast<TVolGPS&>(OpenFile(file));
-    ASSERT_TRUE(track.RetoraBalizaPunto(0));
-    TPuntoCoord to = track.puntos[1].Coord;
-    ASSERT_TRUE(track.Desplaza_a(to, 0, DESPL_Normal));
-    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
-    EXPECT_THAT(Lee(file), HasSubstr("<wpt lat=\"41.0050000\""));
+    ASSERT_TRUE(track.RetoraBalizaPunto(1) && track.RetoraBalizaPunto(3));
+    EXPECT_STREQ(track.RetoraBalizaPunto(1)->nombre, "Up");
+    EXPECT_STREQ(track.RetoraBalizaPunto(3)->nombre, "Down");
 }
 
 TEST_F(KeptGpx, NamesAttachedFilesFromItsOwnFolder) {

@@ -114,11 +114,13 @@ TEST(FTP, FoldersAndCopies) {
     EXPECT_TRUE(TFitxUtils::Verifica_Existencia_Carpeta(Nom("FTP1:/Data/Maps/")));
     EXPECT_FALSE(TFitxUtils::Verifica_Existencia_Carpeta(Nom("FTP1:/Otra")));
     EXPECT_TRUE(TFitxUtils::Verifica_Existencia_Archivo(Nom("FTP1:/Data/Maps/uno")));
+    EXPECT_FALSE(TFitxUtils::Verifica_Existencia_Archivo(Nom("FTP1:/Data/Maps/none")));
     EXPECT_EQ(TFitxUtils::Num_Files_Carpeta(Nom("FTP1:/Data/Maps")), 1);
     EXPECT_TRUE(TFitxUtils::XCopy(Nom("FTP1:/Data"), c / "vuelta", error, true)) << error.c_str();
     EXPECT_EQ(c.Lee("vuelta/Maps/sub/dos"), "22");
     EXPECT_TRUE(TFitxUtils::Move_File(Nom("FTP1:/Data/Maps/uno"), c / "uno"));
     EXPECT_EQ(c.Lee("uno"), "1");
+    EXPECT_FALSE(TFitxUtils::Verifica_Existencia_Archivo(Nom("FTP1:/Data/Maps/uno")));
     EXPECT_TRUE(TFitxUtils::Borra_Carpeta(Nom("FTP1:/Data")));
     EXPECT_TRUE(s.files.empty());
     EXPECT_EQ(s.here, "/");
@@ -137,6 +139,8 @@ TEST(FTP, CancelEndsTheTransfer) {
         readTime = f.Abre(Nom("FTP1:/a"), 17) && f.LeeTokenBin(&c, 1);
     });
     while (!s.dentro) std::this_thread::yield();
+    // The transfer has the turn, and this needs none.
+    EXPECT_TRUE(TFitxUtils::Verifica_Existencia_Archivo(Nom("FTP1:/a")));
     TFicheroZKV_FTP::Cancel_ZKVSesionFTP();
     reader.join();
     EXPECT_FALSE(readTime);

@@ -454,6 +454,8 @@ struct BathMap : CountryMap {
             return 2;
         }
         const bool street = asked.street == "Mill Lane" && asked.city == "Bath";
+        if (asked.street == "Mill Lane" && !asked.city.strlen())
+            return results.Anyade(new TGeoCode(asked)), 1;
         const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
         for (const auto& [name, latitude] : places)
             if (asked.city == name && (street || !asked.street.strlen())) {
@@ -463,9 +465,9 @@ struct BathMap : CountryMap {
             }
         return 0;
     }
-    bool Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode& address, int, unsigned short, float,
+    bool Coords_a_Geocode(const TPuntoCoord& point, double, TGeoCode& address, int, unsigned short, float,
                           float) override {
-        address.city = "Bath";
+        address.city = point.Lat() < 41.7 ? "Bath" : "Norton";
         return true;
     }
 };
@@ -500,8 +502,11 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
         EXPECT_EQ(found, answer) << typed;
     }
     FileSearch::Question here;
-    here.name = "Mill Lane 4, 2. floor", here.kinds = FIND_Addresses, here.point = Place(1.5, 41.5);
-    EXPECT_EQ(FileSearch().Run(*document, here).size(), 1u);
+    here.name = "Mill Lane 4, 2. floor", here.kinds = FIND_Addresses;
+    for (const double latitude : {41.5, 41.8}) {  // also from a town around
+        here.point = Place(1.5, latitude);
+        EXPECT_EQ(FileSearch().Run(*document, here).size(), 1u);
+    }
 }
 
 }  // namespace

@@ -167,7 +167,9 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
                  {"ул. Ленина", "улица Ленина", SEARCH_ByWords},
                  {"Karl Marx Str", "Karl-Marx-Straße", SEARCH_ByWords},
                  {"C. Major", "Carrer Major", SEARCH_ByWords},
-                 {"Haywards Place", "Hayward's Place", SEARCH_ByLetters},
+                 {"Haywards Place", "Hayward's Place", SEARCH_ByWords},
+                 {"Karl Marxstr.", "Karl-Marx-Straße", SEARCH_ByWords},
+                 {"Av. Boa Vista", "Avenida da Boavista", SEARCH_ByWords},
                  {"Broad Ln", "Broad Lane", SEARCH_ByLetters},
                  {"An der Schuett", "An der Schütt", SEARCH_ByLetters},
                  {"пркт Мира", "проспект Мира", SEARCH_ByLetters},
@@ -192,6 +194,27 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     };
     EXPECT_THAT(find("Miguel Bombarda", 9), testing::SizeIs(2));  // as ever
     EXPECT_EQ(find("de Bombarda", 1)[0], "Portugal,Porto,Rua de Miguel Bombarda");
+}
+
+TEST_F(Index, FindsATownThatIsWrittenOtherwise) {
+    Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Krems"), Area(3, 1, 8, "Krems an der Donau"),
+        Area(4, 1, 8, "Sankt Pölten");
+    Street(2, "Ring", 1), Street(3, "Hafen", 2), Street(4, "Ring", 3);
+    Finish();
+    const auto find = [&](const char* typed, int how) {
+        return Answer(*index, Query(std::string("city=") + typed), how).texts;
+    };
+    for (const char* typed : {"Krems a.d. Donau", "Krems/Donau"}) {
+        EXPECT_THAT(find(typed, 0), IsEmpty());
+        EXPECT_THAT(find(typed, SEARCH_ByWords), ElementsAre("Österreich,Krems an der Donau")) << typed;
+    }
+    EXPECT_THAT(find("Krems a. d. Donau;street=Hafen", SEARCH_ByWords),
+                ElementsAre("Österreich,Krems an der Donau,Hafen"));
+    EXPECT_THAT(find("Krems;street=Hafen", SEARCH_ByWords),  // which the town of just that name lacks
+                ElementsAre("Österreich,Krems an der Donau,Hafen"));
+    EXPECT_THAT(find("St. Pölten;street=Ring", SEARCH_ByLetters),
+                ElementsAre("Österreich,Sankt Pölten,Ring"));
+    EXPECT_THAT(find("Krems/Inn;street=Ring", SEARCH_ByLetters), IsEmpty());
 }
 
 TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {

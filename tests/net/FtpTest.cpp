@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <map>
 
 #include "net/TInternetZKV.h"
 #include "net/TZKVSesionFTP.h"
@@ -50,29 +51,60 @@ TEST(Ftp, WorksWithARealServer) {
     EXPECT_TRUE(folder.Lee("copy") == big);
 }
 
-TEST(Ftp, AFullDiskFailsAndDataGoesOnlyToTheServer) {
-    const TcpServer data([](Connection& c) { c.ReadUntil("never"); });
-    const TcpServer control([&](Connection& c) {
-        const std::map<std::string, std::string> replies = {
-            {"USER", "230 In"},
-            {"TYPE", "200 Yes"},
-            {"PASV", "227 (192,0,2,1," + std::to_string(data.Port() / 256) + "," +
-                         std::to_string(data.Port() % 256) + ")"},
-            {"STOR", "150 Go\r\n452 Full"},
-            {"QUIT", "221 Bye"}};
-        c.Write("220-Hello\r\n230 is no end\r\n220 Ready\r\n");
-        for (std::string line; !(line = c.ReadUntil("\r\n")).empty();)
-            c.Write(replies.at(line.substr(0, 4)) + "\r\n");
-    });
-    const TestFolder folder;
-    TInternetZKV net;
-    TZKVSesionFTP ftp;
-    DString error;
-    ASSERT_TRUE(ftp.Init(net, ("127.0.0.1:" + std::to_string(control.Port())).c_str(), "me", "", error));
-    EXPECT_FALSE(ftp.Envia_Archivo(folder.Set("local", "bytes"), "sent", error, nullptr, false));
-    EXPECT_STREQ(error, "Error sending to the FTP server");
-    while (!data.Connections()) std::this_thread::yield();
+enum class Renames { Over, Beside, Never };
+
+struct Upload {
+    Renames renames;
+    bool full;  // the server's disk
+};
+
+// Data goes to the server's own address, whatever it says.
+class Uploads : public testing::TestWithParam<Upload> {};
+
+TEST_P(Uploads, ReplaceAFileOnlyByAWholeOne) {
+    const auto [renames, full] = GetParam();
+    std::map<std::string, std::string> files = {{"map", "old"}};
+    {
+        const TcpServer data([](Connection& c) { c.ReadUntil("never"); });
+        const TcpServer control([&, renames = renames, full = full](Connection& c) {
+            std::string from;
+            c.Write("220-Hello\r\n230 is no end\r\n220 Ready\r\n");
+            for (std::string line; !(line = c.ReadUntil("\r\n")).empty();) {
+                const std::string verb = line.substr(0, 4), name = line.substr(5, line.size() - 7);
+                std::string reply = "200 Yes";
+                if (verb == "USER") reply = "230 In";
+                if (verb == "PASV")
+                    reply = "227 (192,0,2,1," + std::to_string(data.Port() / 256) + "," +
+                            std::to_string(data.Port() % 256) + ")";
+                if (verb == "STOR") {
+                    files[name] = full ? "half" : "new";
+                    reply = full ? "150 Go\r\n452 Full" : "150 Go\r\n226 Done";
+                }
+                if (verb == "DELE" && !files.erase(name)) reply = "550 No";
+                if (verb == "RNFR")
+                    reply = renames == Renames::Never ? "502 No" : "350 To what?", from = name;
+                if (verb == "RNTO" && renames == Renames::Beside && files.contains(name))
+                    reply = "553 It is there";
+                else if (verb == "RNTO")
+                    files[name] = files[from], files.erase(from);
+                c.Write(reply + "\r\n");
+            }
+        });
+        const TestFolder folder;
+        TInternetZKV net;
+        TZKVSesionFTP ftp;
+        DString error;
+        ASSERT_TRUE(ftp.Init(net, ("127.0.0.1:" + std::to_string(control.Port())).c_str(), "me", "", error));
+        EXPECT_EQ(ftp.Envia_Archivo(folder.Set("local", "bytes"), "map", error, nullptr, false), !full);
+        EXPECT_STREQ(error, full ? "Error sending to the FTP server" : "");
+        while (!data.Connections()) std::this_thread::yield();
+    }
+    EXPECT_EQ(files, (std::map<std::string, std::string>{{"map", full ? "old" : "new"}}));
 }
+
+INSTANTIATE_TEST_SUITE_P(Ftp, Uploads,
+                         testing::Values(Upload{Renames::Over, false}, Upload{Renames::Beside, false},
+                                         Upload{Renames::Never, false}, Upload{Renames::Over, true}));
 
 TEST(Ftp, FindsTheNamesInListings) {
     const std::pair<std::string, const char*> cases[] = {

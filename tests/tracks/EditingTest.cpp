@@ -279,6 +279,66 @@ TEST_F(Editing, MissingFixesAreFilledIn) {
     EXPECT_THAT(speeds, testing::Pointwise(testing::DoubleNear(1e-9), {9, 11, 13}));
 }
 
+TEST_F(Editing, OnATreadmillGoesByTheDistancesOfThePoints) {
+    const auto fill = [](TVolGPS& run, double start) {
+        for (int i = 0; i <= 60; i++) {
+            run.puntos.Anyade(Point(TPuntoCoord(), start + 10 * i));
+            run.puntos.Last().DistAcum = 500 + 25 * i;  // its warm-up was cut off
+        }
+        run.TeModifique();
+    };
+    const auto append = [](TVolGPS& run, TVolGPS& other) {
+        VectorP<TVolGPS> both(2, 2, false);
+        both.Anyade(run), both.Anyade(other);
+        DString error;
+        EXPECT_TRUE(Une_Tracks(both, error, false, true, true));
+    };
+    const struct {
+        const char* name;
+        std::function<void(TVolGPS&)> edit;
+        int points;
+        double length, seconds;
+    } cases[] = {
+        {"stray points", [](TVolGPS& t) { t.Elimina_Puntos_Aberrantes(); }, 61, 1500, 600},
+        {"one point", [](TVolGPS& t) { t.Elimina_Punto(30, true); }, 60, 1500, 600},
+        {"reversed", [](TVolGPS& t) { t.Invertir(); }, 61, 1500, 600},
+        {"other speed", [](TVolGPS& t) { t.Asigna_Fecha_Velocidad(t.Hora__Salida(), 5); }, 61, 1500, 300},
+        {"reduced",
+         [](TVolGPS& t) {
+             TVolPolilinea line(t);
+             TReductorPuntosTrack(line).Reduce(20);
+         },
+         20, 1500, 600},
+        {"joined",
+         [&](TVolGPS& t) {
+             TVolGPS next;
+             fill(next, 1000);
+             append(t, next);
+         },
+         122, 3000, 1600},
+        {"before a rest and a way outdoors",
+         [&](TVolGPS& t) {
+             TVolGPS way;
+             for (int i = 0; i < 30; i++) way.puntos.Anyade(Point(At(0, 0), 1000 + 10 * i));
+             FillStraight(way, 11, 100, 0, 1300);
+             append(t, way);
+             t.Elimina_Parado_Despegue_Aterrizaje(false);
+         },
+         102, 2500, 1400},
+    };
+    for (const auto& c : cases) {
+        TVolGPS run;
+        fill(run, 0);
+        c.edit(run);
+        run.Recalculate();
+        EXPECT_EQ(run.NumeroPuntos(), c.points) << c.name;
+        EXPECT_NEAR(run.distancia, c.length, 5) << c.name;
+        EXPECT_NEAR(run.Duracion(), c.seconds, 0.1) << c.name;
+        EXPECT_EQ(run.puntos[0].DistAcum, 0) << c.name;
+        EXPECT_NEAR(run.puntos.Last().DistAcum, c.length, 5) << c.name;
+    }
+}
+
 TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
     for (int i = 0; i <= 400; i++)
         track.puntos.Anyade(Point(At(std::max(i - 200, 0) * 50, std::min(i, 200) * 50), i * 10));

@@ -229,6 +229,28 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoint) {
+    Launch();
+    std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='41' lon='2'/>"
+                                        "<trkpt lat='41.002' lon='2'/></trkseg></trk></gpx>";
+    auto& tour = Show<TVolGPS>((docs / "tour.gpx").c_str());
+    TBalizas huts;
+    AddWaypoint(huts, "hut", 2, 41.0003);
+    AddWaypoint(huts, "well", 2, 41.0004);
+    for (TBaliza& waypoint : huts) waypoint.SetSubString(TBaliza::Description, "open in July");
+    TParamsInsertaHijo atEnd;
+    DString ignored;
+    ASSERT_TRUE(tour.Inserta_Hijo(huts, atEnd, ignored));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Launch();
+    const auto& back = Show<TVolGPS>((docs / "tour.gpx").c_str());
+    std::set<std::string> names;
+    for (const TPuntVol& point : back.puntos)
+        if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
+    EXPECT_THAT(names, testing::ElementsAre("hut", "well"));
+}
+
 TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {
     const auto unsaved = std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) / "unsaved";
     Launch();

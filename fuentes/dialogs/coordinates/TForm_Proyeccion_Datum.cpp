@@ -30,6 +30,14 @@ bool CouldBeDegrees(const TRectIGd& edges) {
            std::max(std::abs(edges.top), std::abs(edges.bottom)) <= kMostNorth;
 }
 
+// What goes with a projection, whatever the last file had.
+std::optional<int> OwnDatum(const TProyeccion& projection) {
+    constexpr int kWgs84 = 0;
+    if (projection.Get_Proyeccion() == PROY_LatLon) return kWgs84;
+    if (projection.Datum_Preferido() >= 0) return projection.Datum_Preferido();
+    return {};
+}
+
 // About a metre, in degrees.
 void ShowEdge(TEdit& edit, double edge, bool degrees) {
     edit.Text = WithDecimalMark(DString().Dsprintf(degrees ? "%.5f" : "%.1f", edge));
@@ -76,7 +84,8 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     } else if (projection_.Es_NULL() && measured) {
         ProposePlane(edges);
     }
-    Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
+    const int proposed = OwnDatum(projection_).value_or(Config->Coordenadas.Datum_Import);
+    Frame_Proyecciones1->Init(projection_, datum < 0 ? proposed : datum, true);
 
     const DString folder = file.npath();
     CheckBoxImportWholeDir->Caption =
@@ -87,8 +96,10 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
 
     if (!Ask()) return false;
     projection = projection_;
-    // What a file told says nothing of the next one.
-    if (datum != datum_) Config->Coordenadas.Datum_Import = datum = datum_;
+    projection.ShiftToNewerOrigin(edges.Centro());
+    // What a file told, or a projection brought along, says nothing of the next one.
+    if (datum != datum_ && !OwnDatum(projection)) Config->Coordenadas.Datum_Import = datum_;
+    datum = datum_;
     wholeFolder = CheckBoxImportWholeDir->Checked;
     allInOne = CheckBoxAllFilesInOne->Checked;
     layerPerFile = CheckBoxCreateLayerForFile->Checked;
@@ -103,10 +114,12 @@ void TForm_Proyeccion_Datum::ProposePlane(const TRectIGd& edges) {
     const bool seesZone = seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres;
     DString ignored;
     TPuntoCoord place;
-    const bool fits = projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
-                      projection_.Get_Proyeccion() != PROY_LatLon &&
-                      projection_.Get_Proyeccion() != PROY_Automatic &&
-                      projection_.Proyeccion_a_Coords(edges.Centro(), place, kInternalDatum) &&
+    const bool known = projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored);
+    TProyeccion usual = projection_;
+    usual.ShiftToNewerOrigin(edges.Centro());
+    const bool fits = known && usual.Get_Proyeccion() != PROY_LatLon &&
+                      usual.Get_Proyeccion() != PROY_Automatic &&
+                      usual.Proyeccion_a_Coords(edges.Centro(), place, kInternalDatum) &&
                       (!seesZone || Distancia(place, seen.Centro()) < kZoneMetres / 2);
     if (!fits) {
         projection_.Set_Proyeccion(PROY_UTM);

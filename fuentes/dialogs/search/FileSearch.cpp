@@ -306,22 +306,23 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
-// With a floor, a district or a country between and behind, also without its town. None where a later line
-// names a street better: the first one is a place then.
+// With a floor, a district or a country between and behind; without its town it is sought in those around the
+// point. None where a later line names a street better: the first one is a place then.
 std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                           int how) {
     std::vector<TGeoCode> readings = ReadTypedLetter(question.name);
-    if (const DString here = TownAt(document, question.point); here.strlen())
-        for (const TGeoCode& nearby : ReadTypedLetter(DString(question.name) << ", " << here))
-            readings.push_back(nearby);
+    const std::vector<TGeoCode> anywhere = ReadTypedLetter(DString(question.name) << ", -");
+    if (!anywhere.empty() && question.point.Rellenado()) {
+        TGeoCode& street = readings.emplace_back(anywhere[0]);
+        street.city = street.postcode = "", street.position = question.point;
+    }
     std::vector<TGeoCode> similar;
     for (const TGeoCode& reading : readings) {
         std::vector<TGeoCode> found = AddressesLike(document, reading, how);
-        if (PutMeantFirst(found, reading)) {
-            if (SameName(reading.street, readings[0].street)) return found;
-            return {};
-        }
-        if (similar.empty()) similar = std::move(found);
+        const bool isFirst = SameName(reading.street, readings[0].street),
+                   isMeant = PutMeantFirst(found, reading);
+        if (isMeant) return isFirst ? found : std::vector<TGeoCode>();
+        if (isFirst && similar.empty()) similar = std::move(found);  // else "2. Stock" may be Stock Lane
     }
     return similar;
 }

@@ -30,7 +30,7 @@ static bool Entry(const TStringNomFitx& f, ArchiveEntry& entry) {
 
 bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
     DString remote;
-    if (IsFtp(f, &remote)) return FtpTurn()->GetFileSize(remote, true) >= 0;
+    if (IsFtp(f, &remote)) return TFicheroZKV_FTP::Exists(remote);
     struct stat st;
     ArchiveEntry entry;
     return StatusOf(f, st) ? !S_ISDIR(st.st_mode) : Entry(f, entry);

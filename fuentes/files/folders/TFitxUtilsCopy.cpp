@@ -39,7 +39,7 @@ bool TFitxUtils::Remove_Directory(const Nom& folder) {
 
 bool TFitxUtils::Delete_File(const Nom& f) {
     DString remote, error;
-    if (IsFtp(f, &remote)) return FtpTurn()->Delete(remote, error);
+    if (IsFtp(f, &remote)) return FtpTurn().Delete(remote, error);
     return unlink(DiskPath(f).c_str()) == 0;
 }
 

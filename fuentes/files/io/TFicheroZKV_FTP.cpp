@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <mutex>
+#include <set>
 
 #include "base/TMonitorProc.h"
 #include "files/io/ByteSources.h"
@@ -39,6 +40,19 @@ std::atomic<FtpFileSession*> registered = nullptr;
 std::recursive_mutex turn;  // held during each use of the session
 std::mutex monitorsLock;
 std::vector<TMonitorProc*> monitors;  // of the transfers that run
+
+std::mutex seenLock;
+std::set<std::string> seenFiles;
+
+void Note(const char* remote, bool there) {
+    const std::lock_guard guard(seenLock);
+    there ? void(seenFiles.insert(remote)) : void(seenFiles.erase(remote));
+}
+
+void ForgetFiles() {
+    const std::lock_guard guard(seenLock);
+    seenFiles.clear();
+}
 
 FtpFileSession* Session() {
     FtpFileSession* s = registered;
@@ -93,6 +107,7 @@ private:
 void TFicheroZKV_FTP::Push_ZKVSesionFTP(FtpFileSession* session) {
     const std::lock_guard guard(turn);
     registered = session;
+    ForgetFiles();
 }
 
 void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
@@ -102,6 +117,7 @@ void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
         for (TMonitorProc* m : monitors) m->Cancelar();
     }
     const std::lock_guard guard(turn);
+    ForgetFiles();
 }
 
 FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& name, DString* remote) {
@@ -115,10 +131,22 @@ FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& name, DS
     return Session();
 }
 
+bool TFicheroZKV_FTP::Exists(const char* remote) {
+    {
+        const std::lock_guard guard(seenLock);
+        if (seenFiles.contains(remote)) return true;
+    }
+    const FtpTurn now;
+    const bool there = now->GetFileSize(remote, true) >= 0;
+    Note(remote, there);
+    return there;
+}
+
 std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int mode, DString& error,
                                                   TMonitorProc* monitor) {
     FtpTurn now(monitor);
     const long long size = now->GetFileSize(remote, true);
+    Note(remote, size >= 0);
     const bool write = mode & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
     if (size < 0 && mode & TFicheroZKV::MF_Read) {
         error << Told("it isn't on the device");
@@ -182,4 +210,9 @@ bool FtpTurn::FolderExists(const TStringNomFitx& folder) {
     TStringNomFitx before;
     DString error;
     return Entra(folder, before) && session_->ChangeDir(before, error, true);
+}
+
+bool FtpTurn::Delete(const char* remote, DString& error) {
+    Note(remote, false);
+    return session_->Delete(remote, error);
 }

@@ -28,8 +28,6 @@ public:
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remote, DString& error) = 0;
     virtual bool DeleteDir(const char* remote, DString& error) = 0;
-    // not all servers can
-    virtual bool Rename(const char* /*remoto*/, const char* /*nuevo*/) { return false; }
 };
 
 // File names that begin with "FTP1:" lead to the registered session; what follows is the server's path.
@@ -41,6 +39,10 @@ public:
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
     // `remote` gets the server's path, with "/" and none at its end.
     static FtpFileSession* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remote = nullptr);
+
+    // A file that was seen there counts as there until it is deleted from here, or the session ends: who asks
+    // for an open file doesn't wait for a device that sleeps.
+    static bool Exists(const char* remote);
 
     // Reads by ranges; a written file is sent when it is closed. Null with the reason.
     static std::unique_ptr<ByteSource> Abre(const char* remote, int mode, DString& error, TMonitorProc*);
@@ -63,6 +65,7 @@ public:
     // The session's own current folder stays.
     bool Lista(const TStringNomFitx& folder, VectorS<DString>& names);
     bool FolderExists(const TStringNomFitx& folder);
+    bool Delete(const char* remote, DString& error);
 
 private:
     bool Entra(const TStringNomFitx& folder, TStringNomFitx& before);

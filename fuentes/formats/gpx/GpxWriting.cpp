@@ -259,21 +259,21 @@ void WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form) {
 
 // Those of a line that its file lists, too, in its order.
 void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form) {
-    std::vector<const TBaliza*> listed;
+    std::vector<std::pair<const TBaliza*, const TPuntVol*>> listed;  // of a route without a point
     if (element.Tipo() == OBJ_Route)
         for (const TBaliza& stop : static_cast<TRuta&>(element))
-            if (IsListed(stop)) listed.push_back(&stop);
+            if (IsListed(stop)) listed.emplace_back(&stop, nullptr);
     if (element.Tipo() == OBJ_Track)
         for (const TPuntVol& point : static_cast<TVolGPS&>(element).puntos)
             if (const TBaliza* waypoint = StoredWaypoint(point); waypoint && StandsInList(*waypoint))
-                listed.push_back(waypoint);
-    std::ranges::stable_sort(listed, {}, [](const TBaliza* waypoint) { return ListedOrder(*waypoint); });
-    for (const TBaliza* waypoint : listed) {
-        if (element.Tipo() == OBJ_Route) {
+                listed.emplace_back(waypoint, &point);
+    std::ranges::stable_sort(listed, {}, [](const auto& entry) { return ListedOrder(*entry.first); });
+    for (const auto& [waypoint, point] : listed) {
+        if (!point) {
             WriteWaypoint(xml, *waypoint, form);
         } else {
             TBaliza placed(*waypoint);
-            PutWhereListed(placed);
+            PutWhereListed(placed, *point);
             WriteWaypoint(xml, placed, form);
         }
     }

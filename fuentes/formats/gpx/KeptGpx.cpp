@@ -297,16 +297,24 @@ DString SeenFrom(const TStringNomFitx& file, const DString& lines) {
     return text;
 }
 
+constexpr char kOfWaypoint[] = "waypoint", kOfPoint[] = "point";
+
+void AddStand(TItemXML& listing, const char* whose, const TPuntoCoord& place, double time) {
+    TItemXML& stand = *listing.NewItem(whose);
+    stand.AddInt("x", place.lon);
+    stand.AddInt("y", place.lat);
+    stand.AddStr("alt", ToText(RecordText().Shortest(place.alt).View()));
+    stand.AddStr("time", ToText(RecordText().IsoTime(time).View()));
+}
+
 }  // namespace
 
-void KeepListing(TBaliza& waypoint, const TBaliza& listed, int order) {
-    TItemXML place(kListed);
-    place.AddInt(kOrderKept, order);
-    place.AddInt("x", listed.Coord.lon);
-    place.AddInt("y", listed.Coord.lat);
-    place.AddStr("alt", ToText(RecordText().Shortest(listed.Coord.alt).View()));
-    place.AddStr("time", ToText(RecordText().IsoTime(listed.Temps).View()));
-    Note(waypoint, place);
+void KeepListing(TPuntVol& point, const TBaliza& listed, int order) {
+    TItemXML listing(kListed);
+    listing.AddInt(kOrderKept, order);
+    AddStand(listing, kOfWaypoint, listed.Coord, listed.Temps);
+    AddStand(listing, kOfPoint, point.Coord, point.Temps);
+    Note(*point.Baliza(), listing);
 }
 
 void JoinListing(TBaliza& stop, const TBaliza& listed, int order) {
@@ -379,21 +387,27 @@ bool HasOnlyKeptTexts(const TBaliza& waypoint) {
     return true;
 }
 
-void PutWhereListed(TBaliza& waypoint) {
-    const TItemXML* const place = ListingOf(waypoint);
-    if (!place || !*(*place)["x"]) return;
-    waypoint.Coord.lon = ParseInt((*place)["x"]);
-    waypoint.Coord.lat = ParseInt((*place)["y"]);
-    waypoint.Coord.alt = float(ParseReal((*place)["alt"]));
-    waypoint.Temps = ParseIsoTime(DString((*place)["time"]));
+void PutWhereListed(TBaliza& waypoint, const TPuntVol& point) {
+    const TItemXML* const listing = ListingOf(waypoint);
+    const TItemXML* const listed = listing ? ChildNamed(*listing, kOfWaypoint) : nullptr;
+    if (!listed) return;
+    TItemXML now(kListed);
+    AddStand(now, kOfPoint, point.Coord, point.Temps);
+    const TItemXML& then = *ChildNamed(*listing, kOfPoint);
+    const auto stays = [&](const char* what) { return !std::strcmp(now[0][what], then[what]); };
+    if (stays("x") && stays("y"))
+        waypoint.Coord.lon = ParseInt((*listed)["x"]), waypoint.Coord.lat = ParseInt((*listed)["y"]);
+    if (stays("alt")) waypoint.Coord.alt = float(ParseReal((*listed)["alt"]));
+    if (stays("time")) waypoint.Temps = ParseIsoTime(DString((*listed)["time"]));
 }
 
 void ListWhereItIs(TBaliza& waypoint) {
-    const TItemXML* const place = ListingOf(waypoint);
-    if (!place || !*(*place)["x"]) return;
-    const int order = ListedOrder(waypoint);
+    const TItemXML* const listing = ListingOf(waypoint);
+    if (!listing || !ChildNamed(*listing, kOfWaypoint)) return;
+    TItemXML onlyOrder(kListed);
+    onlyOrder.AddInt(kOrderKept, ListedOrder(waypoint));
     waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
-    KeepListing(waypoint, waypoint, order);
+    Note(waypoint, onlyOrder);
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }

@@ -15,6 +15,7 @@
 #include "formats/gpx/KeptGpx.h"
 #include "formats/kml/KmlFiles.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -59,20 +60,26 @@ bool TakeAll(TRuta& route, const TBalizas& waypoints) {
     return true;
 }
 
-// All of them, each to a point of its own; or none.
+// All of them, each to a point of its own; or none. Ways there and back have two points at one place.
 bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
+    constexpr double kOnePlace = 0.2;  // metres, as the file rounds
     std::vector<int> points;
     std::unordered_set<int> taken;
     for (const TBaliza& waypoint : waypoints) {
         float radius = 0;
-        const int point = track.BalizaAsociable(waypoint, radius);
-        if (point < 0 || StoredWaypoint(track.puntos[point]) || !taken.insert(point).second) return false;
+        const int nearest = track.BalizaAsociable(waypoint, radius);
+        if (nearest < 0) return false;
+        const int point = NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, [&](int i) {
+            return !StoredWaypoint(track.puntos[i]) && !taken.contains(i);
+        });
+        if (point < 0) return false;
+        taken.insert(point);
         points.push_back(point);
     }
     for (int i = 0; i < waypoints.Numero(); i++) {
         TPuntVol& point = track.puntos[points[i]];
         point.Asocia_Baliza(waypoints[i]);
-        KeepListing(*point.Baliza(), waypoints[i], i);
+        KeepListing(point, waypoints[i], i);
     }
     track.recalcular = true;
     return true;

@@ -39,6 +39,12 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char d
         if (value.valor < -0.5) return;  // none
         value.valor *= std::numbers::pi / 180;
     }
+    // Of several columns, such as the first and the last name, none is lost.
+    const bool isName = field == CAMPO_WaypointName;
+    if (isName || field == CAMPO_WaypointDescription)
+        if (const DString before = waypoint.GetSubString(isName ? TBaliza::Name : TBaliza::Description);
+            before.strlen())
+            value.texto = DString(before) << (isName ? " " : "\n") << value.texto;
     DString error;
     waypoint.Modifica_Campo_Global2(field, value, error);
 }

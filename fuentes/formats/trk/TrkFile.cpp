@@ -402,7 +402,7 @@ bool TVolGPS::Guarda_TRK(TFicheroZKV& file, TMonitorProc* monitor) {
     if (Contenedor) Contenedor->Guarda_TRK(lines, false, file.Nombre(), nullptr);
     text << lines.View() << kLineEnd;
 
-    const TrkPointWriter writer(file.Nombre(), form, TrkPointWriter::kDecimals, !con_posiciones);
+    const TrkPointWriter writer(file.Nombre(), form, TrkPointWriter::kDecimals);
     StepCounter progress(monitor, NumeroPuntos());
     for (const TPuntVol& point : puntos) {
         writer.Crea_Str_TRK(text, point);

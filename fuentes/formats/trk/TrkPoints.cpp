@@ -98,7 +98,7 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
     text << ' ' << (heading == TFlagsPunt::kNoHeading ? -1 : heading * kDegreesPerHeading);
     text << ' ' << point.GetHRMPulso() << ' ' << point.GetRPMCadencia();
     optional(point.TieneRPMVelocidad(), point.GetRPMVelocidad(), "-1");
-    if (distances_) real(point.DistAcum);
+    if (!point.Coord.Rellenado()) real(point.DistAcum);  // which no place tells
 }
 
 void TrkPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {

@@ -16,9 +16,8 @@ class TrkPointWriter {
 public:
     static constexpr int kDecimals = 6, kLiveDecimals = 1;
 
-    // `distances`: they don't follow from positions.
-    TrkPointWriter(const TStringNomFitx& file, EProyeccion form, int decimals, bool distances = false)
-        : file_(file), form_(form), decimals_(decimals), distances_(distances) {}
+    TrkPointWriter(const TStringNomFitx& file, EProyeccion form, int decimals)
+        : file_(file), form_(form), decimals_(decimals) {}
 
     // These append whole lines.
     void Crea_Str_TRK(RecordText& text, const TPuntVol& point) const;
@@ -31,7 +30,6 @@ private:
     const TStringNomFitx& file_;
     EProyeccion form_;
     int decimals_;
-    bool distances_;
     AltitudeSource source_ = ChosenAltitudeSource();
     std::string_view degreeSign_ = TPuntoGrados::CharGrados();
 };

@@ -195,6 +195,13 @@ void TProyeccion::ForgetOffsets() {
     ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
 }
 
+void TProyeccion::ShiftToNewerOrigin(const vector2D& place) {
+    const TOffsetsProyeccion present = Offsets();
+    if (!def_ || present.xyUnit != UNI_Metre || present.offsets.x || present.offsets.y) return;
+    const vector2D more = def_->NewerOrigin(place);
+    if (more.x || more.y) Set_offsets({-more.x, -more.y, present.offsets.z});
+}
+
 void TProyeccion::GetParams(TParamsProy& parameters) {
     if (TProyeccionVirtual* p = Own()) p->GetParams(parameters, true);
 }

@@ -62,6 +62,8 @@ public:
     void Set_offsets(const vector3D& v);
     void UseMetresForAltitudes();
     void ForgetOffsets();  // and the units: plain metres
+    void ShiftToNewerOrigin(
+        const vector2D& place);  // where such coordinates are of a newer edition of the grid
     // Its parameters, to be edited in place; Calculos() then, which is false when they make no sense.
     void GetParams(TParamsProy& parameters);
     bool Calculos();

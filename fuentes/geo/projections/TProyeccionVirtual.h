@@ -118,6 +118,8 @@ public:
     virtual bool Proy_a_Str(const TPuntoProyZona&, DString&) const { return false; }
     virtual bool Str_a_Proy(const char*, TPuntoProyZona&) const { return false; }
     virtual void GetFalseNE(vector2D& v) const { v = {0, 0}; }
+    // How much more the coordinates of a newer edition of the same grid have, if these are some.
+    virtual vector2D NewerOrigin(const vector2D&) const { return {0, 0}; }
     virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& points,
                                          int& datum) const;
     virtual TProyeccionVirtual* Crea_Copia() const = 0;

@@ -20,8 +20,12 @@ public:
     int Busca_Area_Nom2();  // in an index without a tree of areas
     int FindPostcode();     // the towns that have it
     int Busca_Area_Nom();   // -> the town of the query; -1: none
+    // Those that the query may mean in other words, the likeliest first: "Krems a.d. Donau", "V. N. Gaia".
+    std::vector<int> TownsByWords();
+    int FindTownsByWords();
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
+    int FindStreetsIn(const std::vector<int>& towns);
     // In any town. Without one of that name, those that begin so; without these, those that hold it.
     int FindStreetsAround(const TPuntoCoord& place);
     // ---- PlaceSearch.cpp ----

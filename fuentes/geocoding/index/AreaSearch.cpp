@@ -217,3 +217,35 @@ int AddressSearch::Busca_Area_Nom() {
         candidates, {}, [&](int area) { return std::pair(!isNamedSo(area), areas.TownOf(area) != area); });
     return best == candidates.end() ? -1 : areas.TownOf(*best);
 }
+
+std::vector<int> AddressSearch::TownsByWords() {
+    constexpr int kMostNames = 1000;
+    constexpr size_t kMostTowns = 20;
+    const AreaTable& areas = tables_.Areas();
+    const std::string words = Normalised(query_.city.View()), typed = Folded(words);
+    std::string_view longest, rest = words;
+    for (std::string_view word = TakeWord(rest); !word.empty(); word = TakeWord(rest))
+        if (word.size() > longest.size()) longest = word;
+    if (longest.empty() || tables_.areaTree < 0) return {};
+    SearchData search(AreaIdx, tables_.version >= WithPackedItems, kMostNames, index_.Codepage());
+    SearchAreaTree(longest, search);
+
+    std::set<std::tuple<bool, size_t, int>> towns;  // whether there is more of the name, and its length
+    for (const auto* items : {&search.exact, &search.results})
+        for (const TstItem& item : *items)
+            for (const int area : item.entries) {
+                if (areas.GetNivelArea2(area) < CityLevel || !InCountry(area)) continue;
+                const std::string name = Folded(areas.Name(area));
+                if (const auto after = AfterWords(name, typed, flags_ & SEARCH_ByLetters, index_.Codepage()))
+                    towns.emplace(!after->empty(), name.size(), areas.TownOf(area));
+            }
+    std::vector<int> found;
+    for (const auto& [isLonger, length, town] : towns)
+        if (found.size() < kMostTowns && std::ranges::find(found, town) == found.end()) found.push_back(town);
+    return found;
+}
+
+int AddressSearch::FindTownsByWords() {
+    for (const int town : TownsByWords()) found.push_back(GetAreaData(town));
+    return int(found.size());
+}

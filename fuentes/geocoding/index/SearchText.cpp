@@ -111,6 +111,58 @@ std::string TypedWords(std::string_view normalised) {
     return words;
 }
 
+// Bytes of other letters than English ones count as letters.
+static bool IsInWord(char c) { return !IsAscii(c) || std::isalnum(c); }
+
+std::string_view TakeWord(std::string_view& text) {
+    const auto start = std::ranges::find_if(text, IsInWord),
+               end = std::find_if_not(start, text.end(), IsInWord);
+    const std::string_view word(start, end);
+    text = {end, text.end()};
+    return word;
+}
+
+// Where a typed word ends in a name that begins with its letters, perhaps in several words. 0: it doesn't.
+static size_t EndOfWord(std::string_view name, std::string_view typed) {
+    size_t end = 0;
+    for (const char letter : typed) {
+        while (end < name.size() && !IsInWord(name[end])) end++;
+        if (end == name.size() || name[end++] != letter) return 0;
+    }
+    return end;
+}
+
+// Where the letters of a short word end in another that begins like it: "RD" in "ROAD". 0: they aren't there.
+static size_t EndOfLetters(std::string_view word, std::string_view letters, int codepage) {
+    constexpr int kMostLetters = 4;
+    size_t end = 0;
+    for (int count = 0; !letters.empty(); count++) {
+        const std::string_view letter = FirstLetter(letters, codepage);
+        const size_t at = word.find(letter, end);
+        if (at == word.npos || (!count && at) || count == kMostLetters) return 0;
+        end = at + letter.size();
+        letters.remove_prefix(letter.size());
+    }
+    return end;
+}
+
+std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed, bool byLetters,
+                                           int codepage) {
+    bool anyBegins = false;
+    for (std::string_view wanted = TakeWord(typed); !wanted.empty(); wanted = TakeWord(typed)) {
+        for (size_t end = 0; !end;) {
+            std::string_view after = name;
+            const std::string_view word = TakeWord(after), from(word.begin(), name.end());
+            if (word.empty()) return {};
+            end = EndOfWord(from, wanted);
+            anyBegins |= end > 0;
+            if (!end && byLetters) end = EndOfLetters(word, wanted, codepage);
+            name = end ? from.substr(end) : after;
+        }
+    }
+    return anyBegins ? std::optional(name) : std::nullopt;
+}
+
 void NextCharacters::AddFirstOf(std::string_view text) {
     if (IsAscii(text[0])) {
         ascii_[size_t(text[0])] = true;

@@ -1,5 +1,6 @@
 #pragma once
 #include <bitset>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -31,6 +32,14 @@ void ForEachKey(std::string_view words, Visit visit) {
          start = std::min(words.find_first_of(" -", start), words.size()) + 1)
         visit(words.substr(start));
 }
+
+// Takes the first word off the text. Empty: there is none.
+std::string_view TakeWord(std::string_view& text);
+// What follows in a name when each typed word begins one of its words, in order; both texts are folded. It
+// may join words or part them: "WIENERSTR" is "WIENER STRASSE". By letters one will do, and the short ones
+// may be abbreviations.
+std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed, bool byLetters,
+                                           int codepage);
 
 inline DString InPage(std::string_view text, int codepage) {
     return DString(text.data(), int(text.size()), codepage);

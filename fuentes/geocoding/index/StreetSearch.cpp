@@ -1,5 +1,4 @@
 // The streets of one town by what has been typed of their names; their houses and crossings.
-#include "base/TCodePageHelper.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
 #include "geocoding/index/RoadLookups.h"
@@ -18,52 +17,6 @@ int FindType(const std::vector<std::string>& types, const DString& wanted) {
 
 std::string_view TypeText(const std::vector<std::string>& types, int type) {
     return type >= 0 && type < std::ssize(types) ? types[type].c_str() : "";
-}
-
-// Bytes of other letters than English ones count as letters.
-bool IsInWord(char c) { return c < 0 || std::isalnum(c); }
-
-// Takes the first word off the text. Empty: there is none.
-std::string_view TakeWord(std::string_view& text) {
-    const auto start = std::ranges::find_if(text, IsInWord),
-               end = std::find_if_not(start, text.end(), IsInWord);
-    const std::string_view word(start, end);
-    text = {end, text.end()};
-    return word;
-}
-
-// Where the letters of a short word end in another that begins like it: "RD" in "ROAD". 0: they aren't there.
-size_t EndOfLetters(std::string_view word, std::string_view letters, int codepage) {
-    constexpr int kMostLetters = 4;
-    size_t end = 0;
-    for (int count = 0; !letters.empty(); count++) {
-        const std::string_view letter =
-            letters.substr(0, TCodePageHelper::CharacterBytes(letters.data(), int(letters.size()), codepage));
-        const size_t at = word.find(letter, end);
-        if (at == word.npos || (!count && at) || count == kMostLetters) return 0;
-        end = at + letter.size();
-        letters.remove_prefix(letter.size());
-    }
-    return end;
-}
-
-// What follows when each typed word begins one of the name's, in order. By letters one will do, and the short
-// ones may be abbreviations.
-std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed, bool byLetters,
-                                           int codepage) {
-    std::string_view rest;
-    bool anyBegins = false;
-    for (std::string_view wanted = TakeWord(typed); !wanted.empty(); wanted = TakeWord(typed)) {
-        for (size_t end = 0; !end;) {
-            const std::string_view word = TakeWord(name);
-            if (word.empty()) return {};
-            const bool begins = word.starts_with(wanted);
-            anyBegins |= begins;
-            end = begins ? wanted.size() : byLetters ? EndOfLetters(word, wanted, codepage) : 0;
-            rest = {word.begin() + end, name.end()};
-        }
-    }
-    return anyBegins ? std::optional(rest) : std::nullopt;
 }
 
 }  // namespace
@@ -137,8 +90,7 @@ auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> Str
 // "R. Miguel Bombarda" is "Rua de Miguel Bombarda", and by letters "Haywards Pl" is "Hayward's Place".
 auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLetters) -> StreetMatches {
     StreetMatches matches{-1, -1, NextCharacters(index_.Codepage())};
-    const auto simplify = [](std::string& text) { std::erase(text = WithoutUmlautE(text), '\''); };
-    if (byLetters) simplify(typed);
+    if (byLetters) typed = WithoutUmlautE(typed);
     const auto& [prefixes, suffixes] = tables_.Types();
     const auto [first, end] = tables_.GroupsOf(town);
     for (int number = first; number < end; number++) {
@@ -151,7 +103,7 @@ auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLette
             name.append(" ").append(names + group->NameStart(street));
             name.append(" ").append(Folded(TypeText(suffixes, found.head.suffix)));
             while (name.ends_with(' ')) name.pop_back();
-            if (byLetters) simplify(name);
+            if (byLetters) name = WithoutUmlautE(name);
             const std::optional<std::string_view> rest =
                 AfterWords(name, typed, byLetters, index_.Codepage());
             if (!rest) continue;
@@ -256,6 +208,16 @@ int AddressSearch::Busca_Calles(int town) {
     return matches.count;
 }
 
+int AddressSearch::FindStreetsIn(const std::vector<int>& towns) {
+    for (const int town : towns) {
+        AddressSearch streets(index_, tables_, query_, flags_, limit_);
+        streets.Busca_Calles(town);
+        std::ranges::copy_if(streets.found, std::back_inserter(found),
+                             [](const TGeoCode& street) { return !street.IsMoreMarker(); });
+    }
+    return int(found.size());
+}
+
 int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     constexpr double kReach = 0.1;  // degrees
     const std::string typed = Folded(query_.street.View());
@@ -263,12 +225,7 @@ int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     std::set<int> towns;
     for (const int area : areas.Around(place, kReach))
         if (areas.GetNivelArea2(area) >= CityLevel && InCountry(area)) towns.insert(areas.TownOf(area));
-    for (const int town : towns) {
-        AddressSearch streets(index_, tables_, query_, flags_, limit_);
-        streets.Busca_Calles(town);
-        std::ranges::copy_if(streets.found, std::back_inserter(found),
-                             [](const TGeoCode& street) { return !street.IsMoreMarker(); });
-    }
+    FindStreetsIn({towns.begin(), towns.end()});
     const auto keepWhere = [&](auto matches) {  // if there are any
         const auto differs = [&](const TGeoCode& street) {
             return !matches(Folded(street.street.View())) && !matches(Folded(street.street_short.View()));

@@ -222,6 +222,7 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
     const int former = results.Numero();
     const int count = Guarded(-1, [&](IndexTables& tables) {
         AddressSearch search(*this, tables, query, flags & ~SEARCH_AroundQuery, limit);
+        const bool byWords = flags & (SEARCH_ByWords | SEARCH_ByLetters) && query.city.strlen();
         int matches;
         if (query.poi_type >= 0 || query.poi_name.strlen()) {
             matches = search.Busca_POIs(reference, mapName_);
@@ -232,6 +233,7 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             matches = tables.areaTree >= 0 ? search.Busca_Area_Idx() : search.Busca_Area_Nom2();
             if (search.found.empty() && query.city.strlen())
                 matches = search.FindSettlement(reference, mapName_);
+            if (search.found.empty() && byWords) matches = search.FindTownsByWords();
         } else if (flags & SEARCH_AroundQuery && query.area_index <= 0 && !query.city.strlen() &&
                    !query.postcode.strlen()) {
             query.position = TPuntoCoord();  // the streets get their own
@@ -239,6 +241,8 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
             matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;
+            if (search.found.empty() && byWords && query.area_index <= 0)
+                if (const int others = search.FindStreetsIn(search.TownsByWords())) matches = others;
         }
         for (const TGeoCode& result : search.found)
             results.Anyade(std::make_unique<TGeoCode>(result).release());

@@ -68,7 +68,7 @@ bool FtpConnection::ReadReply(int timeout) {
 }
 
 bool FtpConnection::Expect(EReply kind) {
-    if (ReadReply(kSilenceMs)) return reply_.starts_with(kind);
+    if (ReadReply(patienceMs_ ? patienceMs_ : kSilenceMs)) return reply_.starts_with(kind);
     reply_ = "The server doesn't answer";
     control_.Close();
     return false;

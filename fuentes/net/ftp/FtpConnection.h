@@ -21,7 +21,9 @@ public:
     bool FtpLogin(const char* user, const char* password);
     void FtpQuit();
     void Watch(const TMonitorProc* monitor) { control_.monitor = monitor; }  // ends any wait when cancelled
+    void WaitAtMost(int ms) { patienceMs_ = ms; }                            // for a reply; 0: as usual
     bool Connected() const { return control_.Connected(); }
+    bool Answers() const { return Connected() && !owedReplies_; }  // as far as it has been asked
     const char* FtpLastResponse() const { return reply_.c_str(); }
 
     bool FtpSite(const char* command) { return Command("SITE", command); }
@@ -56,6 +58,7 @@ private:
 
     TSocketZKV control_;
     std::string pending_, reply_;
+    int patienceMs_ = 0;
     int owedReplies_ = 0;     // to transfers that were cut short, and not yet read
     bool abortOpen_ = false;  // one more may come, or not
 };

@@ -176,10 +176,8 @@ bool AllStartSections(int points, int section_starts) { return points * 10LL < s
 bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
     TrackCache& cache = track.Cache();
     const int count = track.NumeroPuntos();
-    // Of a treadmill the points themselves know how far it was.
-    const bool placed = std::ranges::any_of(track.puntos, &TPuntoCoord::Rellenado, &TPuntVol::Coord);
     for (;;) {
-        StepPass pass(track.puntos, track.distancias_leidas || !placed);
+        StepPass pass(track.puntos, track.distancias_leidas);
         StepSums settled = start;
         std::vector<StepSums> runs;
         const auto go_on = [&](int end) {
@@ -287,9 +285,6 @@ void PublishSteps(TVolGPS& track) {
     const bool timed = !track.sin_fecha && !track.duracion_nula;
     track.distancia = timed ? sums.moving : sums.plain;
     track.distancia_3d = (timed ? sums.moving_3d : sums.plain_3d).Total();
-    if (count && !track.con_posiciones)
-        track.distancia = track.distancia_3d =
-            std::abs(track.puntos.Last().DistAcum - track.puntos[0].DistAcum);
     track.intervalo_medio = sums.steps ? float(sums.time / sums.steps) : -1;
     track.distancia_media = sums.steps ? float(track.distancia / sums.steps) : 0;
     track.cadencia_media = sums.cadence.Mean(), track.cadencia_max = sums.cadence.max;

@@ -143,6 +143,22 @@ double StepPass::AddStep(StepSums& sums, int i) {
     return flat;
 }
 
+// On a treadmill or in a pool the points themselves know how far it was, each recording from its own start.
+// Between two fixes their way is known.
+double StepPass::AddToldStep(StepSums& sums, int i) {
+    if (sums.last_placed >= 0) return 0;
+    const auto told_by = [&](int k) { return points_[k].Coord.Rellenado() ? -1 : points_[k].DistAcum; };
+    if (told_by_ != i - 1) told_ = i > 0 ? told_by(i - 1) : -1;
+    told_by_ = i;
+    const double before = told_, told = told_by(i);
+    if (told < 0) return 0;
+    told_ = told;
+    const double metres = before < 0 ? 0 : std::max(told - before, 0.0);
+    sums.plain += metres, sums.plain_3d.Add(metres, TPuntVol::kNoAltitude, TPuntVol::kNoAltitude);
+    sums.moving += metres, sums.moving_3d.Add(metres, TPuntVol::kNoAltitude, TPuntVol::kNoAltitude);
+    return metres;
+}
+
 void StepPass::AddPoint(StepSums& sums, int i) {
     TPuntVol& point = points_[i];
     if (point.VerificaValores()) sums.extent.Add(point.Coord);
@@ -177,7 +193,9 @@ void StepPass::Run(StepSums& sums, int end) {
         const bool joined = i > 0 && point.Estado.joined;
         if (!joined) sums.last_placed = -1, sums.moving_3d.Break(), sums.plain_3d.Break();
         sums.joined += joined;
-        const double added = joined ? AddStep(sums, i) : 0;
+        double added = joined ? AddStep(sums, i) : 0;
+        if (!point.Coord.Rellenado()) [[unlikely]]
+            added += AddToldStep(sums, i);
         if (!from_file_) {
             point.DistAcum = sums.start + sums.moving;
         } else if (point.DistAcum < 0) {

@@ -87,7 +87,10 @@ public:
     bool saw_recorded_vario = false, filled_distances = false;
 
 private:
-    double AddStep(StepSums& sums, int i);  // answers what it adds to the distance from the start
+    // These answer what they add to the distance from the start.
+    double AddStep(StepSums& sums, int i);
+    double AddToldStep(StepSums& sums, int i);
+
     bool IsMoving(int from, int i) const;
     bool IsDrawn(const TPuntVol& point, double metres, double taken) const;
     void AddPoint(StepSums& sums, int i);
@@ -96,4 +99,8 @@ private:
     const bool from_file_;
     const float least_speed_;
     const AltitudeSource source_;
+
+    // The last distance that a point without a place told, before its own was computed.
+    int told_by_ = -1;
+    double told_ = -1;
 };

@@ -29,7 +29,7 @@ std::vector<bool> FindAberrant(const PointBlock& points) {
         const double seconds = goes_on ? points[i + 1].Temps - point.Temps : 0;
         const bool timed = goes_on && point.Temps >= kYear1985 && latest > earliest;
         const double speed = timed ? ahead / std::max(seconds, 0.1) : 0;
-        aberrant[i] = !point.Coord.Verifica_NoAberrante() ||
+        aberrant[i] = (point.Coord.Rellenado() && !point.Coord.Verifica_NoAberrante()) ||
                       (latest - earliest > kLongestSpan && point.Temps < kYear1985) ||
                       (i == 0 && (ahead > kWildJump || speed > kWildFirstSpeed)) ||
                       std::min(speed, back_speed) > kWildSpeed || std::min(ahead, back) > kWildJump;
@@ -129,7 +129,10 @@ int LeavesThePlace(const TVolGPS& track, int start, int step, double scale) {
     PlainExtent place;
     int i = start;
     for (; points.Existe(i); i += step) {
-        if (!points[i].Coord.Verifica_NoAberrante()) continue;
+        if (!points[i].Coord.Verifica_NoAberrante()) {
+            if (std::abs(points[i].DistAcum - points[start].DistAcum) > size) break;  // on a treadmill
+            continue;
+        }
         place.Add(points[i].Coord);
         const vector2D extent = MetresBetween(place.low, place.high);
         if (std::max(std::abs(extent.x), extent.y) > size || place.high.alt - place.low.alt > kHeight) break;

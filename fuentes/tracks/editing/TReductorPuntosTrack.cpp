@@ -12,9 +12,16 @@ enum Worth : uint8_t { kOrdinary, kAtBreak, kProtected };
 
 struct Survivor {
     TPuntoCoord place;
+    double way;  // how far it was up to there
     int index;
     Worth worth;
 };
+
+// Without places the points themselves know how far it is, and nothing else.
+vector2D StepTo(const Survivor& point, const Survivor& before) {
+    const bool placed = before.place.Rellenado() || point.place.Rellenado();
+    return placed ? MetresBetween(before.place, point.place) : vector2D(point.way - before.way, 0);
+}
 
 // A point that a pass may take; the least `value` goes first.
 struct TPuntReduce {
@@ -37,9 +44,10 @@ std::vector<Survivor> WithoutDuplicates(const TVolPolilinea& line) {
     std::vector<Survivor> survivors;
     survivors.reserve(line.NumeroPuntos());
     for (int i = 0; i < line.NumeroPuntos(); i++) {
-        const Survivor point{line.punts(i), i, WorthOf(line, i)};
+        const double way = line.Vuelo ? line.Vuelo->puntos[i].DistAcum : 0;
+        const Survivor point{line.punts(i), way, i, WorthOf(line, i)};
         const bool differs = i == 0 || point.place.Rellenado() != survivors.back().place.Rellenado() ||
-                             MetresBetween(survivors.back().place, point.place).norma() >= kNearDuplicate;
+                             StepTo(point, survivors.back()).norma() >= kNearDuplicate;
         if (differs || point.worth != kOrdinary) survivors.push_back(point);
     }
     return survivors;
@@ -65,7 +73,7 @@ std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, in
     candidates.reserve(survivors.size());
     double before = 0;
     for (int i = 0; i < std::ssize(survivors) - 1; i++) {
-        const vector2D step = MetresBetween(survivors[i].place, survivors[i + 1].place);
+        const vector2D step = StepTo(survivors[i + 1], survivors[i]);
         const double after = by_direction ? Direction(step) : step.norma();
         const double value =
             by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;

@@ -93,12 +93,14 @@ void Reverse(TVolGPS& track) {
     track.recalcular = true;
     track.distancias_leidas = false;
     const double start = track.puntos.TimeAt(0), end = track.puntos.TimeOf(track.puntos.Last());
+    const double length = track.puntos.Last().DistAcum;
     ForgetUnknownAltitudes(track.puntos);
     TurnSensorRows(track.puntos);
     ReverseMarks(track);
     track.puntos.Invierte();
     for (TPuntVol& point : track.puntos) {
         if (track.sin_fecha || point.Temps >= kYear1990) point.Temps = start + (end - point.Temps);
+        point.DistAcum = length - point.DistAcum;
         if (point.Baliza()) point.Baliza()->Temps = point.Temps;
         if (point.Vario > -100) point.Vario = -point.Vario;
         uint8_t& heading = point.Estado.heading;
@@ -106,16 +108,24 @@ void Reverse(TVolGPS& track) {
     }
 }
 
+// Without places the points themselves know how far it is.
+double MetresTo(const TPuntVol& point, const TPuntVol& before) {
+    const bool placed = before.Coord.Rellenado() || point.Coord.Rellenado();
+    return std::max(placed ? Distancia(before.Coord, point.Coord) : point.DistAcum - before.DistAcum, 0.0);
+}
+
 // At a steady speed from the first point's time on; the points behind keep their spacing.
 void Retime(TVolGPS& track, int first, int last, double speed) {
     const double former_end = track.puntos[last].Temps;
     double time = track.puntos[first].Temps;
     for (int i = first + 1; i <= last; i++) {
-        time += std::max(Distancia(track.puntos[i - 1].Coord, track.puntos[i].Coord), 0.0) / speed;
+        time += MetresTo(track.puntos[i], track.puntos[i - 1]) / speed;
         track.puntos[i].Temps = time;
         track.puntos[i].VelSuelo = 0;  // the recorded one would hide the new
     }
     for (TPuntVol& point : track.puntos.Block().subspan(last + 1)) point.Temps += time - former_end;
+    for (TPuntVol& point : track.puntos)
+        if (point.Baliza()) point.Baliza()->Temps = point.Temps;
     track.TeModifique();
 }
 

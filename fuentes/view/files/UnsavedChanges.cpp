@@ -308,6 +308,25 @@ bool IsStillOne(TVisor_VarnoGPS& view, const Note& note) {
     return file && file->Tipo() == note.kind;
 }
 
+// A GPX file lists waypoints apart from its track; here all of them hang on its points.
+std::unique_ptr<TElementoGPS> ReadChanged(TTipoObjetoGPS kind, const TStringNomFitx& copy, DString& error) {
+    const bool listsWaypoints = kind == OBJ_Track && copy.es_extension("gpx");
+    VectorP<TElementoGPS> read;
+    if (!ReadFile(listsWaypoints ? OBJ_Exchange : kind, copy, nullptr, read, error, nullptr)) return nullptr;
+    std::unique_ptr<TElementoGPS> changed;
+    for (TElementoGPS& e : read)
+        if (!changed && e.Tipo() == kind) changed.reset(&e);
+    if (!changed) return nullptr;
+    read.EliminaP_sinDelete(changed.get());
+    if (listsWaypoints)
+        for (TElementoGPS& waypoints : read) {
+            TParamsInsertaHijo place;
+            DString ignored;
+            changed->Inserta_Hijo(waypoints, place, ignored);
+        }
+    return changed;
+}
+
 // Which a line without a name of its own has in there.
 void ForgetNameOfCopy(TElementoGPS& file, const TStringNomFitx& copy) {
     auto* const line = dynamic_cast<TBalizasBase*>(&file);
@@ -448,10 +467,9 @@ TElementoGPS* PutBackPhoto(TVisor_VarnoGPS& view, const Note& note, bool intoFil
 }
 
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
-    VectorP<TElementoGPS> read;
     DString error;
-    if (!ReadFile(note.kind, note.copy, nullptr, read, error, nullptr) || !read.Numero()) return nullptr;
-    std::unique_ptr<TElementoGPS> file(read.Eliminado_Objeto(0));
+    std::unique_ptr<TElementoGPS> file = ReadChanged(note.kind, note.copy, error);
+    if (!file) return nullptr;
     if (const TElementoGPS* const first = view.Busca_Elemento_GPS_nom(note.file))
         TakeWhatOnlyFileTells(*file, *first);
     file->nombre = FreeName(view, note);
@@ -478,17 +496,14 @@ bool WaitsForItsDisk(const Note& note) {
 TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     TElementoGPS* const file = OpenFile(view, name);
-    VectorP<TElementoGPS> read;
-    if (DString error; file && !ReadFile(file->Tipo(), copy, nullptr, read, error, nullptr))
-        view.ShowError(error);
-    for (TElementoGPS& changed : read) {
-        if (changed.Tipo() != file->Tipo()) continue;
-        if (auto* const track = dynamic_cast<TVolGPS*>(&changed); track && !track->SoportaCategorias())
-            GuessActivity(*track, copy);  // as of every track that is opened
-        TakeWhatOnlyFileTells(changed, *file);
-        PutBack(view, *file, changed, copy);
-        break;
-    }
+    if (!file) return nullptr;
+    DString error;
+    const std::unique_ptr<TElementoGPS> changed = ReadChanged(file->Tipo(), copy, error);
+    if (!changed) return view.ShowError(error), file;
+    if (auto* const track = dynamic_cast<TVolGPS*>(changed.get()); track && !track->SoportaCategorias())
+        GuessActivity(*track, copy);  // as of every track that is opened
+    TakeWhatOnlyFileTells(*changed, *file);
+    PutBack(view, *file, *changed, copy);
     return file;
 }
 

@@ -53,6 +53,18 @@ bool TProyeccionSuiza::Proyeccion_a_Grados(const vector3D& p, TPuntoGrados& g, i
     return true;
 }
 
+// LV95 has digits before those of LV03, so that nobody takes one for the other.
+vector2D TProyeccionSuiza::NewerOrigin(const vector2D& p) const {
+    constexpr double kEast = 2000000, kNorth = 1000000;
+    return {p.x >= kEast ? kEast : 0, p.y >= kNorth ? kNorth : 0};
+}
+
+bool TProyeccionSuiza::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
+    const vector2D place = p.vec2D();
+    v = vector3D(place - NewerOrigin(place), p.z);
+    return true;
+}
+
 bool TProyeccionSuiza::Corta_Rect_Rejilla(TRectCoord& r) const {
     r.Excluye_Longs(-38, 53);
     r.Excluye_Lats(35, 90);

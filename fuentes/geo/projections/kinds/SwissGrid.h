@@ -12,5 +12,7 @@ public:
     bool Proyeccion_Publica(bool) const override { return true; }
     bool Corta_Rect_Rejilla(TRectCoord& r) const override;
     void GetFalseNE(vector2D& v) const override { v = {600000, 200000}; }
+    vector2D NewerOrigin(const vector2D& p) const override;
+    bool ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionSuiza(*this); }
 };

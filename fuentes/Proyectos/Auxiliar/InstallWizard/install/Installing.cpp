@@ -13,7 +13,6 @@
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
-#include "files/io/TFicheroZKV_FTP.h"
 #include "install/Phase.h"
 #include "install/TManagerComm.h"
 #include "install/Texts.h"
@@ -67,18 +66,6 @@ DString NoRoom(long long freeKb, long long requiredKb) {
         return std::string(TFitxUtils::Get_Text_Smart_Size(double(kb), true).View());
     };
     return Text("Txt.MgrComm.Err.Installing.NoSpaceDevice", {size(freeKb), size(requiredKb)});
-}
-
-// To a phone under another name first, where the app can rename.
-bool SendWhole(const DevicePath& source, const DevicePath& place, DString& error, TMonitorProc* monitor) {
-    const TStringNomFitx part = (place + ".part").c_str(), whole = place.c_str();
-    DString from, to;
-    TFicheroZKV_FTP::SmellFTPPath_ZKV(part, &from);
-    TFicheroZKV_FTP::SmellFTPPath_ZKV(whole, &to);
-    const bool sent = TFitxUtils::Copy(source.c_str(), part, error, true, monitor);
-    if (sent && FtpTurn()->Rename(from, to)) return true;
-    TFitxUtils::Delete_File(part);
-    return sent && TFitxUtils::Copy(source.c_str(), whole, error, true, monitor);
 }
 
 }  // namespace
@@ -263,7 +250,7 @@ bool TManagerComm::InstallFile(const TInstallDevice& target, const DevicePath& s
     const DevicePath place = PlaceIn(target, folder, relative, size, source);
     if (!MakeFolder(Above(place), error) || !FitsFormat(Above(place), size, error)) return false;
     if (IsOnPhone(place)) {
-        if (!SendWhole(source, place, error, monitor)) return false;
+        if (!TFitxUtils::Copy(source.c_str(), place.c_str(), error, true, monitor)) return false;
     } else {
         constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary,
                       kWhole = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
