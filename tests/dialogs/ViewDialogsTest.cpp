@@ -184,6 +184,25 @@ TEST_F(Calibration, AScanIsOutlinedCalibratedAndOpensAgain) {
     ExpectRight(saved);
 }
 
+TEST_F(Calibration, TheNextSheetOfASeriesIsProposedOnTheSameDatum) {
+    for (const auto& [projection, datum] : {std::pair{"UTM", "European 1950"}, {"Swiss Grid", "CH-1903"}}) {
+        TFrame_Proyecciones* system = Panel()->Frame().Frame_Proyecciones;
+        Choose(*system->ComboBoxProyecciones, projection);
+        if (projection == std::string("UTM")) ChooseUtm();
+        Choose(*system->ComboBoxDatums, datum);
+        AddTwoPoints();
+        Button("BotOk");
+        messages.clear();
+        ASSERT_FALSE(Panel());
+        view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+        ASSERT_TRUE(Panel());
+        system = Panel()->Frame().Frame_Proyecciones;
+        EXPECT_EQ(TextOf(system->ComboBoxProyecciones), projection);
+        EXPECT_EQ(TextOf(system->ComboBoxDatums), datum);
+    }
+    Button("BotCancelar");
+}
+
 TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
     Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "Latitude/Longitude");  // a try
     ChooseUtm();

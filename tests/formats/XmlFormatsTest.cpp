@@ -441,6 +441,29 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     }
 }
 
+TEST_F(XmlFormats, AnOverlayOfAHigherOrderLiesOnTop) {
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
+    Run("convert -size 200x100 xc:red PNG24:a.png");
+    const auto overlay = [](const char* order, const char* west) {
+        return std::string("<GroundOverlay>") + order + "<Icon><href>a.png</href></Icon><LatLonBox>" +
+               "<north>60</north><south>40</south><east>12</east><west>" + west +
+               "</west></LatLonBox></GroundOverlay>";
+    };
+    files.Set("detail.kml", "<kml>" + overlay("<drawOrder>2</drawOrder>", "9") + "</kml>");
+    const TStringNomFitx file = files.Set(
+        "a.kml", "<kml><Folder>" + overlay("", "5") + overlay("", "6") +
+                     overlay("<drawOrder>1</drawOrder>", "7") +
+                     "<NetworkLink><Link><href>detail.kml</href></Link></NetworkLink></Folder></kml>");
+    ASSERT_EQ(Read(file), "M");
+    std::vector<int> wests;
+    for (TMapa& map : At<TMapa>(0).subMaps->maps) {  // the first one covers the others
+        TRectCoord extent;
+        ASSERT_TRUE(map.Incre_Extremos(extent));
+        wests.push_back(int(std::lround(extent.ExtremoSW().Lon())));
+    }
+    EXPECT_THAT(wests, ElementsAre(9, 7, 5, 6));
+}
+
 TEST_F(XmlFormats, ATurnedOverlayKeepsItsMiddleAndItsShapeOnTheGround) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     Run("convert -size 200x100 xc:red PNG24:'a b.png'");

@@ -212,6 +212,8 @@ TEST_F(Editing, FieldsShowAndChangeAFeature) {
     EXPECT_TRUE(ofLine.Busca(CAMPO_LineLength) >= 0 && ofLine.Busca(CAMPO_LineArea) < 0);
     EXPECT_TRUE(ofPolygon.Busca(CAMPO_LineDirection) < 0 && ofPolygon.Busca(CAMPO_LineArea) >= 0);
     EXPECT_NEAR(Value(polygon, CAMPO_LineArea).valor, 10008, 5);
+    TPolilineaCoords& drawn = Polygon({{{0, 0}, {0, 100}, {100, 100}, {100, 0}}, Square(10, 10, 10)});
+    EXPECT_NEAR(Value(drawn, CAMPO_LinePerimeter).valor, 440, 1);  // that of the hole, too
 
     for (const auto& [field, number] : {std::pair(CAMPO_LineColour, 255),
                                         {CAMPO_LineWidthPixels, 4},

@@ -30,14 +30,6 @@ bool CouldBeDegrees(const TRectIGd& edges) {
            std::max(std::abs(edges.top), std::abs(edges.bottom)) <= kMostNorth;
 }
 
-// What goes with a projection, whatever the last file had.
-std::optional<int> OwnDatum(const TProyeccion& projection) {
-    constexpr int kWgs84 = 0;
-    if (projection.Get_Proyeccion() == PROY_LatLon) return kWgs84;
-    if (projection.Datum_Preferido() >= 0) return projection.Datum_Preferido();
-    return {};
-}
-
 // About a metre, in degrees.
 void ShowEdge(TEdit& edit, double edge, bool degrees) {
     edit.Text = WithDecimalMark(DString().Dsprintf(degrees ? "%.5f" : "%.1f", edge));

@@ -72,6 +72,13 @@ void Store(const TParamProy& parameter, double value) {
 
 }  // namespace
 
+std::optional<int> OwnDatum(const TProyeccion& projection) {
+    constexpr int kWgs84 = 0;
+    if (projection.Get_Proyeccion() == PROY_LatLon) return kWgs84;
+    if (projection.Datum_Preferido() >= 0) return projection.Datum_Preferido();
+    return {};
+}
+
 void TFrame_Proyecciones::DeclareControls() {
     Find(ComboBoxProyecciones, "ComboBoxProyecciones");
     Find(ComboBoxDatums, "ComboBoxDatums");
@@ -90,7 +97,7 @@ void TFrame_Proyecciones::Init(TProyeccion& projection, int datum, bool withUnit
                                   projection.Proyeccion_Publica(withUnits)))
         projection.Set_Proyeccion(PROY_UTM);
     FillProjections(withUnits);
-    datum_ = datum < 0 ? Config->Coordenadas.Datum : datum;
+    datum_ = datum < 0 ? OwnDatum(projection).value_or(Config->Coordenadas.Datum) : datum;
     Datums->Rellena_Combo(ComboBoxDatums, datum_);
     Actu_Parametros();
     BotUnidades->Visible = withUnits && keepsUnits;

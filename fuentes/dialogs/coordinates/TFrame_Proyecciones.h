@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "dialogs/FormFields.h"
@@ -12,6 +13,9 @@ class TFrame_Coordenada_Angular;
 class TPanel;
 class TProyeccion;
 
+// The datum that goes with a projection, whatever the last file had; empty: one must be chosen.
+std::optional<int> OwnDatum(const TProyeccion& projection);
+
 // The choice of a projection and a datum, with a field for each parameter of the projection.
 //
 // It changes the projection that it was given as soon as the user chooses another: a dialog gives it a copy.
@@ -21,8 +25,8 @@ public:
     explicit TFrame_Proyecciones(TControl* parent) : TFrame(parent) { Create_wx(parent); }
     void DeclareControls() override;
 
-    // An empty projection becomes the one chosen last; a negative datum is that of the settings. `withUnits`
-    // offers units and offsets, and not the automatic projection.
+    // An empty projection becomes the one chosen last; a negative datum is the projection's own, else that of
+    // the settings. `withUnits` offers units and offsets, and not the automatic projection.
     void Init(TProyeccion& projection, int datum, bool withUnits);
     bool Lee(int& datum, bool messages = true);  // also remembers the projection for the next time
     bool Lee_Parametros(DString& error, bool messages = true);  // no error text: the field has told it

@@ -20,6 +20,7 @@
 #include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/forms/AutoLayout.h"
@@ -244,6 +245,8 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
         datum_ = map.datum;
     }
     frame_->Frame_Proyecciones->Init(projection_, datum_, false);
+    if (datum_ < 0 && !OwnDatum(projection_))  // one sheet of a series lies as the other
+        frame_->Frame_Proyecciones->Init(projection_, Config->Coordenadas.Datum_Import, false);
     frame_->Frame_Proyecciones->Lee(datum_, false);
     Calcula_datos_defecto();
     for (int i = 0; i < map.points.Numero(); i++) Anyade_Pagina(i);
@@ -370,6 +373,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         return;
     }
     Datums->Lee_Combo(frame_->Frame_Proyecciones->ComboBoxDatums);
+    if (!OwnDatum(projection_)) Config->Coordenadas.Datum_Import = datum_;
     if (before_ && openAgain.strlen()) RenameIn(openAgain, oldName, map.nombre);
     forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "The calibration is saved as %s."
     View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);

@@ -157,6 +157,7 @@ private:
         begun_ = true;
         const bool utf16 = t[0] == '\xFF' || t[0] == '\xFE' || t[0] == 0 || (t.size() > 1 && t[1] == 0);
         inUtf8_ = !utf16 && SaysUtf8(t.substr(0, 1024));
+        if (inUtf8_) SetUtf8();  // expat knows fewer names for it, such as "utf8"
         return true;
     }
 

@@ -115,6 +115,7 @@ struct Reading {
     TMonitorProc* monitor;
     std::unordered_map<std::string, TStyleKML> styles;
     std::set<std::string> visited;
+    std::unordered_map<const TElementoGPS*, double> drawOrders;  // of the pictures
     bool followsLinks = true;  // until the user cancels that: all that is here is read to its end
 };
 
@@ -280,8 +281,10 @@ private:
         if (!KmlOverlays.read || picture.empty() ||
             (place_.Beside(picture).OnWeb() && TElemsIO::Unattended::Now()))
             return;
-        if (std::unique_ptr<TElementoGPS> map = KmlOverlays.read(overlay, Picture(picture)))
-            elements_.Anyade(map.release());
+        std::unique_ptr<TElementoGPS> map = KmlOverlays.read(overlay, Picture(picture));
+        if (!map) return;
+        reading_.drawOrders[map.get()] = ParseReal(overlay["drawOrder"]);
+        elements_.Anyade(map.release());
     }
 
     void FollowLink(const TItemXML& link, const TStringNomFitx& source) {
@@ -318,6 +321,21 @@ private:
     KmlDocument document_;
 };
 
+// KML lays a picture over those of a lower order, such as a detail over the overview. Of maps here the first
+// one lies on top.
+void PutUppermostFirst(VectorP<TElementoGPS>& elements, const Reading& reading) {
+    if (reading.drawOrders.empty()) return;
+    const auto order = [&](const TElementoGPS* element) {
+        const auto found = reading.drawOrders.find(element);
+        return found == reading.drawOrders.end() ? 0 : found->second;
+    };
+    std::vector<TElementoGPS*> sorted;
+    for (TElementoGPS& element : elements) sorted.push_back(&element);
+    std::ranges::stable_sort(sorted, std::greater(), order);
+    elements.Vacia(false);
+    for (TElementoGPS* element : sorted) elements.Anyade(element);
+}
+
 }  // namespace
 
 XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx& source,
@@ -327,8 +345,9 @@ XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx
         error = "kml file not found";
         return XmlOutcome::Failed;
     }
-    Reading reading{monitor, {}, {}, true};
+    Reading reading{monitor, {}, {}, {}, true};
     const XmlOutcome outcome = KmlReader(reading, *place, 0, elements, error).Read(source);
     if (outcome == XmlOutcome::Failed || !KmlOverlays.finish) return outcome;
+    PutUppermostFirst(elements, reading);
     return KmlOverlays.finish(elements, error, monitor) ? outcome : XmlOutcome::Failed;
 }

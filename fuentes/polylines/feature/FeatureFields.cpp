@@ -148,8 +148,9 @@ std::optional<double> PlainNumber(TPolilineaCoords& feature, TEnumCampo field) {
         return feature.ext_routing ? row->get(*feature.ext_routing) : 0;
     switch (field) {
         case CAMPO_LineLength:
-        case CAMPO_LinePerimeter:
             return feature.longitud < 0.0001 ? feature.Calcula_Longitud() : feature.longitud;
+        case CAMPO_LinePerimeter:
+            return feature.Perimeter();
         case CAMPO_LineArea:
             return std::abs(feature.Area());
         case CAMPO_LineNumberOfPoints:

@@ -76,6 +76,15 @@ float TPolilineaCoords::Calcula_Longitud(bool withAltitudes) {
     return longitud = float(total);
 }
 
+double TPolilineaCoords::Perimeter() const {
+    const Line line = Vertices();
+    double total = 0;
+    ForEachRing([&](int first, int count) {
+        for (int i = 0; i < count; i++) total += Distancia(line[first + i], line[first + (i + 1) % count]);
+    });
+    return total;
+}
+
 void TPolilineaCoords::MeasureSegments() {
     const Line line = Vertices();
     longitudes = std::make_unique<VectorQ<float>>(int(line.size()), 1, true, true);

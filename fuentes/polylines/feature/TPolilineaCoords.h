@@ -160,6 +160,7 @@ public:
 
     // ---- Along the line (Measures.cpp) ----
     float Calcula_Longitud(bool withAltitudes = false);
+    double Perimeter() const;  // in metres; each ring is closed, whether or not its last vertex is the first
     void Calcula_Longitud_Tramos(unsigned short projection = 0);
     double Longitud_Tramo(int from, int to) const;  // after Calcula_Longitud_Tramos
     double RumboPunto(int fromEnd, float distance) const;
