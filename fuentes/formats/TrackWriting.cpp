@@ -229,7 +229,8 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     stored.puntos.ReduceElementosA(older);
     TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
     track.Clonate(cloning);
-    whole.RemovePoints([=](int i) { return i < first; });
+    whole.ClearWaypoints();
+    whole.puntos.EraseIf([=](int i) { return i < first; });  // which leave no gap or section to the next
     whole.puntos.Splice(0, stored.puntos);
     whole.RecalculateTodo();
     return true;

@@ -1,6 +1,7 @@
 // Names of files that stay right when the user's folders move.
 #include <iterator>
 
+#include "settings/MovedHome.h"
 #include "settings/TConfig.h"
 
 // In the order in which they are looked for, in both directions.
@@ -82,7 +83,7 @@ bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& name) const {
         name.Arregla_dir_carac();
         return true;
     }
-    return false;
+    return IsInFormerHome(name);
 }
 
 bool TConfig::Codifica_MacrosVarnoGPS(TStringNomFitx& name) const {

@@ -3,6 +3,7 @@
 #include "settings/NightColours.h"
 
 #include "settings/HostSettings.h"
+#include "settings/MovedHome.h"
 #include "settings/SettingsHooks.h"
 #include "settings/TConfigJoystick.h"
 
@@ -26,6 +27,7 @@ void TConfig::Init() {
     if (initialised_) return;
     if (!joined_) JoinSettings(*this);
     joined_ = true;
+    FollowMovedHome();
     TConfiguracion::Init();
     LiveHost = FriendsHost = HostValue(HOST_Live);
     Log_NMEA = false;

@@ -153,6 +153,22 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
     EXPECT_NEAR(live.Fix().Coord.Lat(), 42, 1e-6);
 }
 
+TEST_F(LivePositions, AreThoseOfTheReceiverWhileInstrumentsRepeatThem) {
+    Open("NMEA");
+    const std::string repeated = Sentence("IIRMC,115959,A,4103.00,N,00200.00,E,5,90,010124,,");
+    const auto latitude = [&](const std::string& bytes) {
+        cable.Write(bytes);
+        EXPECT_TRUE(live.Poll());
+        return live.Fix().Coord.Lat();
+    };
+    EXPECT_NEAR(latitude(repeated), 41.05, 1e-6);
+    EXPECT_NEAR(latitude(gga), 41, 1e-6);
+    EXPECT_NEAR(latitude(repeated + gga), 41, 1e-6);
+    Config->Com.Comm_NNEA_Timeout = 30;
+    Line::Rest(100);
+    EXPECT_NEAR(latitude(repeated), 41.05, 1e-6);
+}
+
 TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
     Open("NMEA");
     const auto after = [&](const std::string& instruments) -> const TDatosGPSActual& {
@@ -195,10 +211,11 @@ TEST_F(LivePositions, AreJoinedByTheAuxiliaryPortAndRepeated) {
     Plug(cable.Path() + ":" + instruments.Path() + ":" + plotter.Path(), "NMEA");
     ASSERT_TRUE(
         LProtocolos->ConectaL(live.monitor, live.version, ORDER_Live, 0, live.port, false, live.error));
-    instruments.Write(Sentence("YXMTW,17,C"));
+    instruments.Write(Sentence("YXMTW,17,C") + Sentence("IIRMC,115959,A,0103.00,N,00200.00,E,5,90,010124,,"));
     Line::Rest(100);
     cable.Write(NmeaSecond(0));
     ASSERT_TRUE(live.Poll());
+    EXPECT_GT(live.Fix().Coord.Lat(), 2);  // not the place that the instruments repeat
     EXPECT_TRUE(live.Fix().Hay_Temp_Agua);
     EXPECT_THAT(plotter.ReadUntil("\n"), testing::StartsWith("$GNGGA"));
 }

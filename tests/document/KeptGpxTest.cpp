@@ -94,18 +94,24 @@ TEST_F(KeptGpx, ListsAWaypointWhereItsPointHasGone) {
 }
 
 TEST_F(KeptGpx, ReturnsEachWaypointOfAWayThereAndBackToItsPoint) {
-    const std::string there = "<trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2'/>",
-                      peak = "<trkpt lat='41.02' lon='2'/>",
-                      back = "<trkpt lat='41.01' lon='2'/><trkpt lat='41' lon='2'/>";
-    PutFile(
-        file,
-        "<gpx><wpt lat='41.01' lon='2'><name>Up</name></wpt><wpt lat='41.01' lon='2'><name>Down</name></wpt>"
-        "<trk><trkseg>" +
-            there + peak + back + "</trkseg></trk></gpx>");
-    auto& track = dynamic_cast<TVolGPS&>(OpenFile(file));
-    ASSERT_TRUE(track.RetoraBalizaPunto(1) && track.RetoraBalizaPunto(3));
-    EXPECT_STREQ(track.RetoraBalizaPunto(1)->nombre, "Up");
-    EXPECT_STREQ(track.RetoraBalizaPunto(3)->nombre, "Down");
+    for (const bool timed : {false, true}) {
+        SCOPED_TRACE(timed);
+        const auto at = [&](const char* tag, const char* latitude, int hour, const char* more = "") {
+            const std::string time = "<time>2024-03-05T0" + std::to_string(hour) + ":00:00.25Z</time>";
+            return std::string("<") + tag + " lat='" + latitude + "' lon='2'>" + (timed ? time : "") + more +
+                   "</" + tag + ">";
+        };
+        const std::string up = at("wpt", "41.01", 1, "<name>Up</name>"),
+                          down = at("wpt", "41.01", 3, "<name>Down</name>");
+        PutFile(file, "<gpx>" + (timed ? down + up : up + down) + "<trk><trkseg>" + at("trkpt", "41", 0) +
+                          at("trkpt", "41.01", 1) + at("trkpt", "41.02", 2) + at("trkpt", "41.01", 3) +
+                          at("trkpt", "41", 4) + "</trkseg></trk></gpx>");
+        auto& track = dynamic_cast<TVolGPS&>(OpenFile(file));
+        ASSERT_TRUE(track.RetoraBalizaPunto(1) && track.RetoraBalizaPunto(3));
+        EXPECT_STREQ(track.RetoraBalizaPunto(1)->nombre, "Up");
+        EXPECT_STREQ(track.RetoraBalizaPunto(3)->nombre, "Down");
+        track.DeleteElement(&track, 1);
+    }
 }
 
 TEST_F(KeptGpx, NamesAttachedFilesFromItsOwnFolder) {

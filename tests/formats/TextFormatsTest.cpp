@@ -116,7 +116,7 @@ std::string Sentence(const std::string& fields) {
 }
 
 TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
-    std::string log = "# a receiver\n";
+    std::string log = "# a receiver\n", onBoat;
     for (const auto& [time, date] :
          {std::pair("235958", "311223"), {"235959", "311223"}, {"000000", "010124"}}) {
         const std::string place = std::string("48") + (time + 4) + ".038,N,01131.000,W,";
@@ -138,6 +138,11 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
         Run("gpsdecode < a.nmea | jq -sr 'map(select(.class == \"TPV\" and .time)) | unique_by(.time)[] | "
             "\"\\(.time[:19]) \\(.lat * 1e4 | round) \\(.lon * 1e4 | round) \\(.altMSL + 0)\"'"));
     EXPECT_TRUE(Open("receiver.log", log)->bits.nuevo);
+
+    // On a boat the instruments repeat the place, late and rounded, and go on when the receiver is silent.
+    for (const char* time : {"000000", "000001", "000009", "000010"})
+        log += Sentence(std::string("IIRMC,") + time + ",A,4830.04,N,01131.00,W,22,84,010124,3,W");
+    EXPECT_EQ(Open("boat.nmea", log)->NumeroPuntos(), 5);
 }
 
 TEST_F(TextFormats, AnNmeaExportHasAFixEachSecondAndAtTheEnd) {

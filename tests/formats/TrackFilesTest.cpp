@@ -446,7 +446,7 @@ TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {
 
 // Later fixes are then sorted in before the first ones, and edits change what is written already.
 TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited) {
-    constexpr int kFixes = 1500, kAhead = 60;
+    constexpr int kFixes = 1500, kAhead = 60, kPause = 300;
     for (const std::string extension : {"trk", "igc", "gpx"}) {
         for (const int keep : {100, 100000}) {
             SCOPED_TRACE(extension + " " + std::to_string(keep));
@@ -454,7 +454,9 @@ TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited
             live.nombre = files / ("live." + extension);
             std::filesystem::remove(live.nombre.c_str());
             for (int i = 0; i < kFixes; i++) {
-                live.Anyade_Punto_Temps_cp(Point(At(0, i * 20), 42000 + i + (i < kAhead ? 3600 : 0)), 0);
+                TPuntVol fix = Point(At(0, i * 20), 42000 + i + (i < kAhead ? 3600 : 0));
+                fix.Estado.joined = i != kPause;
+                live.Anyade_Punto_Temps_cp(fix, 0);
                 if (i % 50 != 49 && i != 0) continue;
                 ASSERT_TRUE(live.GravateAppendReduciendo(error, keep)) << error.c_str();
             }
@@ -472,6 +474,7 @@ TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited
             const auto whole = Open(live.nombre);
             EXPECT_EQ(whole->NumeroPuntos(), kFixes - 1);
             if (extension == "trk") {
+                EXPECT_THAT(Breaks(*whole), ElementsAre(kPause - kAhead));
                 EXPECT_STREQ(whole->nombre_corto, "Home");
                 EXPECT_EQ(whole->color, live.color);
             }

@@ -96,6 +96,26 @@ TEST_F(Folders, MacrosStandForFoldersThatMove) {
     EXPECT_STREQ(download.c_str(), "$(VarnoGPSDownloads)\\x");
 }
 
+TEST_F(Folders, ComeAlongToAnotherHome) {
+    const std::string home = getenv("HOME"), old = "/home/who-left";
+    setenv("HOME", raiz.c_str(), 1);
+    const std::string cache = appdata.string().substr(raiz.string().size()) + "/temp/cache/";
+    InitSettings("[Directorios]\nCacheWebMaps=" + old + cache + "\nVuelos=" + old + "/a/;/mnt" + old +
+                 "/b/;\"" + old + "/c;d\"\n");
+    EXPECT_EQ(Config->Directorios.CacheWebMaps, (raiz.string() + cache).c_str());
+    EXPECT_EQ(Config->GetDirVuelos(true),
+              raiz.string() + "/a/;/mnt" + old + "/b/;\"" + raiz.string() + "/c;d\"");
+    PutFile(raiz / "walks/walk.trk", "");
+    for (int start = 0; start < 2; start++, InitSettings()) {
+        TStringNomFitx there((old + "/walks/walk.trk").c_str()), nowhere((old + "/rides/ride.trk").c_str());
+        EXPECT_TRUE(Config->Decodifica_MacrosVarnoGPS(there));
+        EXPECT_EQ(there, (raiz / "walks/walk.trk").c_str());
+        EXPECT_FALSE(Config->Decodifica_MacrosVarnoGPS(nowhere));
+        EXPECT_EQ(nowhere, (old + "/rides/ride.trk").c_str());
+    }
+    setenv("HOME", home.c_str(), 1);
+}
+
 TEST_F(Folders, RecentFilesLeaveOutWhatNobodyOpens) {
     Config->Crea_Carpetas(false);
     auto& f = Config->Files;

@@ -3,7 +3,9 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/markup/TItemXML.h"
+#include "formats/gpx/TGestorGPXvarno.h"
 #include "geo/positions/Distances.h"
+#include "support/EveryElement.h"
 #include "support/GLContext.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
@@ -459,4 +461,41 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
     const auto pasted =
         TClipboardObjsVarno::ReadPasteElementoGPS(TClipboardObjsVarno::RecordOf(*track, "", hasData));
     EXPECT_NEAR(static_cast<TVolGPS&>(*pasted).distancia, length, 0.01);
+}
+
+TEST_F(Controller, AnotherCopyOfTheProgramGetsAllThatWasCopied) {
+    constexpr double kHut = 41.005, kPeak = 41.006;
+    EveryElement every(false);
+    const std::string text = every.Document(
+        every.Point("wpt", 45) + every.Point("wpt", 46) +  // far from the track, which would take them
+        every.Line("rte", every.Point("rtept", kHut) + every.Point("rtept", kPeak)) +
+        every.Line("trk", every.Segment(every.Point("trkpt", kHut) + every.Point("trkpt", kPeak))));
+    PutFile(raiz / "trip.gpx", std::regex_replace(text, std::regex("http://a.invalid"), "photos"));
+    TElementoGPS* const trip = document->Abrir_Perfil_xml((raiz / "trip.gpx").c_str(), error, nullptr);
+    ASSERT_TRUE(trip) << error.c_str();
+    VectorP<TElementoGPS> all(10, 10, false);
+    trip->ObtenHijos_Adv(all, nullptr);
+    TClipboardObjsVarno::Elements copied;
+    for (TElementoGPS& e : all) copied.push_back(CopyOf(e));
+    for (const TBaliza& waypoint : static_cast<TBalizas&>(all[0])) copied.push_back(CopyOf(waypoint));
+
+    const auto xml = [&](const TElementoGPS& e) {
+        const auto copy = CopyOf(e);
+        TBalizas around;
+        if (copy->Tipo() == OBJ_Waypoint)
+            around.Anyade(*static_cast<TBaliza*>(CopyOf(e).release()), -1, false);
+        VectorP<TElementoGPS> alone(2, 2, false);
+        alone.Anyade(around.Numero() ? around : *copy);
+        EXPECT_TRUE(TGestorGPXvarno().Guarda((raiz / "alone.gpx").c_str(), alone, error)) << error.c_str();
+        return CanonicalXml(raiz / "alone.gpx");
+    };
+    const std::string packed = TClipboardObjsVarno::Pack(copied);
+    const auto pasted = TClipboardObjsVarno::Unpack(packed);
+    ASSERT_TRUE(copied.size() == 5 && pasted.size() == 5);
+    for (size_t i = 0; i < pasted.size(); i++) {
+        ASSERT_EQ(pasted[i]->Tipo(), copied[i]->Tipo());
+        EXPECT_EQ(pasted[i]->nombre, copied[i]->nombre);
+        EXPECT_EQ(xml(*pasted[i]), xml(*copied[i]));
+    }
+    EXPECT_TRUE(TClipboardObjsVarno::Unpack(packed.substr(0, 9)).empty());
 }

@@ -1382,8 +1382,11 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700 - parked.y, 25) << parked.x;
     }
-    for (const auto& [to, stands, next] :  // he is under way already, lives there, or rests at a stop
-         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 0}, {Spot(0, 690), true, 2}}) {
+    for (const auto& [to, stands, next] :  // he has set out, lives there, rests at a stop, or passes it
+         {std::tuple(Spot(0, 300), false, 1),
+          {Spot(0, 320), true, 0},
+          {Spot(0, 690), true, 2},
+          {Spot(0, 780), false, 0}}) {
         Run(CMD_EndNavigation);
         Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);

@@ -622,6 +622,30 @@ TEST_F(MovingMap, PointsAreKeptAsOftenAsTheUserAsksFor) {
     }
 }
 
+// By the leap seconds, or by the computer's date, which its first fixes had.
+TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
+    for (const double ahead : {2., 18., 3 * 86400.}) {
+        Start();
+        here = {0, 0}, now += ahead;
+        Run(CMD_StartRecording);
+        Go({0, 200});
+        now += -ahead;
+        Go({0, 400});
+        TDatosGPSActual late = FixAt(At({90, 400}), 5, 0);
+        late.Hora += -3;
+        Feed(late);
+        Go({0, 600});
+        Run(CMD_StopRecording);
+        const auto saved = Read(Recording().nombre);
+        for (int i = 1; i < saved->NumeroPuntos(); i++)
+            EXPECT_NEAR(Distancia(saved->puntos[i - 1].Coord, saved->puntos[i].Coord),
+                        5 * (saved->puntos[i].Temps - saved->puntos[i - 1].Temps), 6)
+                << ahead << " " << i;
+        EXPECT_NEAR(saved->distancia, 595, 6);
+        EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
+    }
+}
+
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
     Config->TiempoReal.Intervalo_Grabacion = 6;  // so that the last fix isn't kept at once

@@ -59,6 +59,8 @@ bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, b
         lastPosition_ = GetTickCountAdvD();
         return complete = true;
     }
+    const bool places = kind == "GGA" || kind == "RMC" || kind == "GLL", repeats = !sentence_.IsOfReceiver();
+    if (places && repeats && lastOfReceiver_ > 0 && !IsOld(lastOfReceiver_)) return true;
     if (kind == "GGA" && sentence_.SettingsAllow())
         complete = sentence_.Lee_Punt_Tiempo_Real_GGA(fix, port);
     else if (kind == "RMC" && sentence_.SettingsAllow())
@@ -71,6 +73,7 @@ bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, b
         return false;
     if (complete && kind != "GLL") Usar_GLL = false;
     if (complete) lastPosition_ = GetTickCountAdvD();
+    if (complete && fix.Valido && !repeats) lastOfReceiver_ = lastPosition_;
     return true;
 }
 

@@ -7,14 +7,19 @@
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TDatosGPSActual.h"
 
-// Turns the sentences of one receiver into fixes, and remembers what they need of each other. All talkers
-// count alike. Its memory is bounded.
+// Turns the sentences of one cable into fixes, and remembers what they need of each other. Its memory is
+// bounded.
 class NmeaStream {
 public:
     // Reads it into the fix. True: the fix is complete. One with a wrong checksum is passed over while the
     // settings ask for checksums.
     bool Trata_Sentencia_NMEA(const char* sentence, TDatosGPSActual& fix, const TConfigPuerto& port,
                               TErrorPr& error);
+
+    // It has instruments that may repeat the other one's places.
+    void StandBehind(const NmeaStream& receiver) {
+        lastOfReceiver_ = std::max(lastOfReceiver_, receiver.lastOfReceiver_);
+    }
 
     // What its instruments have told isn't known any more once they are silent.
     void ForgetOldValues(TDatosGPSActual& fix);
@@ -53,6 +58,7 @@ private:
 
     TComandaNMEA sentence_;
     double lastPosition_ = GetTickCountAdvD();  // also one that a sentence declares invalid
+    double lastOfReceiver_ = 0;                 // tick count: a valid one, not repeated by an instrument
     bool lastWasInstrument_ = false;
     double toldAlone_ = 0;                        // tick count: OnlyInstrumentsTalk was true
     std::array<double, kValues.size()> heard_{};  // tick counts; 0: not from this stream

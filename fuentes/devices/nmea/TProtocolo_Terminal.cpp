@@ -66,6 +66,7 @@ void ServeAuxiliaryPorts(TPuertoCom& port, LiveStreams& streams, TDatosGPSActual
     if (port.PuertoAuxOut && !port.PuertoAuxOut->transmit(streams.sentence, -1, false))
         port.PuertoAuxOut = nullptr;
     if (!port.PuertoAuxIn) return;
+    streams.auxiliary.StandBehind(streams.main);
     try {
         DString sentence;
         TErrorPr ignored;

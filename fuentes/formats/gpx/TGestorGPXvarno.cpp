@@ -15,6 +15,7 @@
 #include "formats/gpx/KeptGpx.h"
 #include "formats/kml/KmlFiles.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "tracks/editing/PointWaypoints.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -69,9 +70,15 @@ bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
         float radius = 0;
         const int nearest = track.BalizaAsociable(waypoint, radius);
         if (nearest < 0) return false;
-        const int point = NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, [&](int i) {
-            return !StoredWaypoint(track.puntos[i]) && !taken.contains(i);
-        });
+        const auto free = [&](bool ofItsTime) {
+            return NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, [&](int i) {
+                const TPuntVol& point = track.puntos[i];
+                return !StoredWaypoint(point) && !taken.contains(i) &&
+                       (!ofItsTime || std::abs(point.Temps - waypoint.Temps) < kSameMoment);
+            });
+        };
+        int point = free(true);
+        if (point < 0) point = free(false);
         if (point < 0) return false;
         taken.insert(point);
         points.push_back(point);

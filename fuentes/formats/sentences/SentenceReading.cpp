@@ -237,6 +237,11 @@ bool TComandaNMEA::SettingsAllow() const {
     return !only.strlen() || only == kind;
 }
 
+bool TComandaNMEA::IsOfReceiver() const {
+    const std::string_view talker = firstField.View();
+    return talker.starts_with('G') || talker.starts_with("BD") || talker.starts_with("QZ");
+}
+
 bool TComandaNMEA::Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port,
                                      const char* previousKind) const {
     if (kind == "GGA") return SettingsAllow() && Lee_Punt_Tiempo_Real_GGA(fix, port);

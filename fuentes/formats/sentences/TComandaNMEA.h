@@ -59,6 +59,8 @@ public:
     void Lee_Punt_Tiempo_Real_WPL(TDatosGPSActual& fix, const TConfigPuerto& port) const;
     bool Lee_Comanda_WPL(TPuntoCoord& point, DString& name, const TConfigPuerto& port) const;
     bool SettingsAllow() const;  // fixes from sentences of its kind
+    // By its talker: "GP", "GN"… Instruments repeat a receiver's place as "II", late and rounded.
+    bool IsOfReceiver() const;
     // GGA, RMC and GGAM, as far as the settings allow them; GSV and GSA are gathered, and answer false.
     bool Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port, const char* previousKind) const;
 

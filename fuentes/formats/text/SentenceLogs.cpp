@@ -82,11 +82,21 @@ public:
         if (!withDate && days != 0) fix_.Hora -= days;  // the computer's date stood in
         if (withDate && !dated_ && days != 0) ShiftPoints(days);
         dated_ |= withDate && fix_.Valido;
+        if (fix_.Valido && IsRepeated(sentence)) return;
         if (fix_.Valido || (EsModoProto() && fix_.Coord.Rellenado())) Add(PointOf(fix_));
     }
 
 private:
+    // Instruments only stand in for a receiver that is silent.
+    bool IsRepeated(const TComandaNMEA& sentence) {
+        constexpr double kSilence = 5;
+        const double time = fix_.Hora.Segs1970();
+        if (!sentence.IsOfReceiver()) return time < lastOfReceiver_ + kSilence;
+        return lastOfReceiver_ = time, false;
+    }
+
     void ShiftPoints(double seconds) {
+        lastOfReceiver_ += seconds;
         for (TPuntVol& point : track_.puntos.Block().subspan(size_t(firstPoint_))) point.Temps += seconds;
     }
 
@@ -99,7 +109,8 @@ private:
     const TConfigPuerto port_;
     TDatosGPSActual fix_;
     bool useGll_ = true;
-    bool dated_ = false;  // by a valid fix: a receiver without one may tell any date
+    double lastOfReceiver_ = 0;  // a time
+    bool dated_ = false;         // by a valid fix: a receiver without one may tell any date
 };
 
 bool WriteSentence(const TComandaNMEA& sentence, TFicheroZKV& file) {

@@ -83,8 +83,8 @@ bool IsAtStartOfTour(const TTrackRutaBase& line, const TPuntoCoord& position, do
 
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
 // of a round trip, it is the first one. `leg` and `last`: where the search begins and ends.
-int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
-                int leg = 0, int last = INT_MAX) {
+int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within, int leg,
+                int last = INT_MAX) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const ChartPlane plane(position);
     vector2D here, from, to;
@@ -246,10 +246,11 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(leg) - std::floor(Indice_Ruta);
 }
 
-// Who stands may as well be at home, between two stops of his route, and drive to the first one.
-int TDatosMovilMovingMap::LegJoinedByRoad(const TTrackRutaBase& line) {
-    if (Velocidad < kSlowestWithCourse) return -1;
-    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
+// Who stands may as well be at home, between two stops of his route, and drive to the first one. So may he
+// who drives beside a later leg: stops in a town lie so close that he often does, and none may be left out.
+bool TDatosMovilMovingMap::HasSetOutByRoad(const TTrackRutaBase& line) {
+    return Velocidad >= kSlowestWithCourse &&
+           LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet), 0, 0) == 0;
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {

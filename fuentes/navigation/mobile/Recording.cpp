@@ -161,25 +161,41 @@ void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
 
 // ---- Points
 
-// The first fixes have the computer's date until the receiver tells its own. If that is earlier, all further
-// points would be sorted in before them, where the file doesn't grow.
-static void TakeReceiversDate(TVolGPS& track, const TPuntVol& fix) {
-    constexpr int kMostUndatedPoints = 5;
-    constexpr double kDay = 24 * 3600;
-    if (!track.NumeroPuntos() || track.NumeroPuntos() > kMostUndatedPoints || track.puntos_guardados > 0)
-        return;
-    const double days = std::round(double(track.puntos.Last().Temps - fix.Temps) / kDay);
-    if (days < 1) return;
-    for (TPuntVol& point : track.puntos) point.Temps = double(point.Temps) - days * kDay;
-    track.RecalculateTodo();
-    if (DString error; !track.GravateI(error, nullptr)) RegistraComun(error);
+// Points are sorted by their times. A fix that is earlier than what has been recorded comes late, and isn't
+// needed. But when such fixes go on evenly the receiver has corrected its clock: at first it may have the
+// computer's date, or not count all leap seconds. Its later word counts for what it told before, too. False:
+// the fix is passed over.
+bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
+    if (!IsOwnReceiver() || !track.NumeroPuntos()) return true;
+    const double recorded = (head_ ? *head_ : track.puntos.Last()).Temps;
+    const LateFix late = std::exchange(late_, {});
+    const double step = late.time > 0 ? fix.Temps - late.time : 0;
+    if (!(step > 0 && step < 2 * late.step)) {
+        if (fix.Temps <= recorded) late_ = {fix.Temps, std::max(step, 0.0)};
+        return fix.Temps > recorded;
+    }
+
+    if (SaveRecording()) TakeBackThinned(track);
+    if (track.puntos_guardados > 0) return true;  // its file has the older ones, and can't be read now
+    const double ahead = recorded - (late.time - 2 * late.step);
+    const TThreadBlockElem block(track, true, "MMap:FollowClock");
+    // What was recorded before a pause stays, unless it would be later than this.
+    bool pause = false;
+    for (int i = track.NumeroPuntos() - 1; i >= 0; i--) {
+        TPuntVol& point = track.puntos[i];
+        if (pause && i + 1 < track.NumeroPuntos() && point.Temps < track.puntos[i + 1].Temps) break;
+        point.Temps = double(point.Temps) - ahead;
+        pause = !point.Estado.joined;
+    }
+    track.TeModifique();
+    return true;
 }
 
 void TDatosMovilMovingMap::Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& point, bool usable) {
     if (!Track_Grabacion) return;
     Verifica_Track_Logbook_Flotas(point.Temps);
     TVolGPS& track = *Track_Grabacion;
-    if (usable) TakeReceiversDate(track, point);
+    if (usable && !FollowClock(track, point)) return;
     if (usable && Velocidad > kSlowestDrive && MayDrive(track, kActivityWalking)) {
         DString error;
         TValCampo car(kActivityCar, "", nullptr);

@@ -206,9 +206,9 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int waypoint);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step);
     void Navegacion_Cambia_Baliza(int skip);
-    void StayOnLeg();                                 // once waypoints of its line have come or gone
-    int LegJoinedByRoad(const TTrackRutaBase& line);  // the straight one that it goes along now; -1: none
-    bool Calcula_Navegacion(int skip = 0);            // true: the view is to be painted
+    void StayOnLeg();                                  // once waypoints of its line have come or gone
+    bool HasSetOutByRoad(const TTrackRutaBase& line);  // from its first waypoint to the second
+    bool Calcula_Navegacion(int skip = 0);             // true: the view is to be painted
     bool Navegacion_Activada() const;
     bool Puede_Navegar_Atras() const;
     bool Puede_Navegar_Siguiente() const;
@@ -308,6 +308,7 @@ private:
 
     // Recording.cpp
     void Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& point, bool usable);
+    bool FollowClock(TVolGPS& track, const TPuntVol& fix);
     bool IsDueToBeKept(const TVolGPS& track, const TPuntVol& point) const;
     bool IsAfterGap(const TPuntVol& point) const;  // the recorded line is broken there
     void Keep(TVolGPS& track, TPuntVol point);
@@ -355,8 +356,11 @@ private:
     std::pair<int, double> armedLaps_{-1, 0};  // mode and size
 
     std::optional<TPuntVol> head_;
-    bool interrupted_ = false;    // the next recorded point begins a stretch
-    bool measuresSpeed_ = false;  // its receiver: a speed of 0 means that it stands
+    struct LateFix {
+        double time = 0, step = 0;  // since the one before, if that was late, too
+    } late_;                        // earlier than the recording's end
+    bool interrupted_ = false;      // the next recorded point begins a stretch
+    bool measuresSpeed_ = false;    // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
     TTempsUTC Hora_Grabado;
     TTempsLocal logBookDate_;  // empty unless the log book has named the track

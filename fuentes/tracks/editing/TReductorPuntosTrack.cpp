@@ -12,16 +12,9 @@ enum Worth : uint8_t { kOrdinary, kAtBreak, kProtected };
 
 struct Survivor {
     TPuntoCoord place;
-    double way;  // how far it was up to there
     int index;
     Worth worth;
 };
-
-// Without places the points themselves know how far it is, and nothing else.
-vector2D StepTo(const Survivor& point, const Survivor& before) {
-    const bool placed = before.place.Rellenado() || point.place.Rellenado();
-    return placed ? MetresBetween(before.place, point.place) : vector2D(point.way - before.way, 0);
-}
 
 // A point that a pass may take; the least `value` goes first.
 struct TPuntReduce {
@@ -40,14 +33,22 @@ Worth WorthOf(const TVolPolilinea& line, int i) {
     return at_break ? kAtBreak : kOrdinary;
 }
 
+// On a treadmill the points know how far it was, and nothing else: they go straight ahead.
+TPuntoCoord PlaceOf(const TVolPolilinea& line, int i) {
+    constexpr double kMetresPerDegree = 111320;
+    TPuntoCoord place = line.punts(i);
+    if (!place.Rellenado() && line.Vuelo)
+        place = TPuntoGrados(line.Vuelo->puntos[i].DistAcum / kMetresPerDegree, 0);
+    return place;
+}
+
 std::vector<Survivor> WithoutDuplicates(const TVolPolilinea& line) {
     std::vector<Survivor> survivors;
     survivors.reserve(line.NumeroPuntos());
     for (int i = 0; i < line.NumeroPuntos(); i++) {
-        const double way = line.Vuelo ? line.Vuelo->puntos[i].DistAcum : 0;
-        const Survivor point{line.punts(i), way, i, WorthOf(line, i)};
+        const Survivor point{PlaceOf(line, i), i, WorthOf(line, i)};
         const bool differs = i == 0 || point.place.Rellenado() != survivors.back().place.Rellenado() ||
-                             StepTo(point, survivors.back()).norma() >= kNearDuplicate;
+                             MetresBetween(survivors.back().place, point.place).norma() >= kNearDuplicate;
         if (differs || point.worth != kOrdinary) survivors.push_back(point);
     }
     return survivors;
@@ -73,7 +74,7 @@ std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, in
     candidates.reserve(survivors.size());
     double before = 0;
     for (int i = 0; i < std::ssize(survivors) - 1; i++) {
-        const vector2D step = StepTo(survivors[i + 1], survivors[i]);
+        const vector2D step = MetresBetween(survivors[i].place, survivors[i + 1].place);
         const double after = by_direction ? Direction(step) : step.norma();
         const double value =
             by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;

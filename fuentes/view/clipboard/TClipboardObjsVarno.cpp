@@ -4,13 +4,20 @@
 #include <wx/clipbrd.h>
 
 #include <array>
+#include <fstream>
 
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/EachOf.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/DiskPath.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "formats/RelativeLinks.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "view/files/ElementFiles.h"
 #include "view/tools/Insertion.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -19,7 +26,9 @@ constexpr int kFirstStreamBytes = 100000;
 enum Field { Mark, Kind, Unused, Identity, FileName, HasData, FieldCount };
 
 constexpr char kRecordFormat[] = "VarnoGPS Clipboard Data Format";
+constexpr char kPackedFormat[] = "VarnoGPS Clipboard Packed Elements";
 wxDataFormat RecordFormat() { return wxDataFormat(kRecordFormat); }
+wxDataFormat PackedFormat() { return wxDataFormat(kPackedFormat); }
 
 bool HasDesktop() { return wxAppConsole::GetInstance() && wxAppConsole::GetInstance()->IsGUI(); }
 
@@ -31,7 +40,14 @@ public:
         if (open_) wxTheClipboard->Close();
     }
     explicit operator bool() const { return open_; }
-    bool HoldsRecord() const { return open_ && wxTheClipboard->IsSupported(RecordFormat()); }
+    // Of one of our formats. False: it doesn't hold that.
+    bool Get(const wxDataFormat& format, std::string& bytes) const {
+        if (!open_ || !wxTheClipboard->IsSupported(format)) return false;
+        wxCustomDataObject data(format);
+        if (!wxTheClipboard->GetData(data)) return false;
+        bytes.assign(static_cast<const char*>(data.GetData()), data.GetSize());
+        return true;
+    }
 
 private:
     const bool open_;
@@ -59,7 +75,7 @@ bool TakeField(std::string_view& rest, std::string& field) {
     return false;
 }
 
-using Elements = std::vector<std::unique_ptr<TElementoGPS>>;
+using Elements = TClipboardObjsVarno::Elements;
 
 // Empty when one of them can't be copied.
 Elements CopiesOf(const std::vector<TElementoGPS*>& all) {
@@ -81,6 +97,41 @@ Elements TakeApart(std::unique_ptr<TElementoGPS> read) {
     read->Vacia();
     return all;
 }
+
+// Packed only when another copy of the program asks, which few copies ever meet.
+class PackedLater : public wxDataObjectSimple {
+public:
+    explicit PackedLater(std::weak_ptr<const Elements> copies)
+        : wxDataObjectSimple(PackedFormat()), copies_(std::move(copies)) {}
+    size_t GetDataSize() const override {
+        if (const auto copies = copies_.lock(); copies && packed_.empty())
+            packed_ = TClipboardObjsVarno::Pack(*copies);
+        return packed_.size();
+    }
+    bool GetDataHere(void* to) const override {
+        return GetDataSize() && packed_.copy(static_cast<char*>(to), packed_.size());
+    }
+
+private:
+    const std::weak_ptr<const Elements> copies_;
+    mutable std::string packed_;
+};
+
+class TemporaryFile {
+public:
+    explicit TemporaryFile(const char* extension)
+        : name(GestorArchivosTemporales.Nuevo(extension)), own_(name) {}
+    ~TemporaryFile() {
+        if (name != own_) TFitxUtils::Delete_File(name);
+        GestorArchivosTemporales.Fin(own_);
+    }
+    TemporaryFile(const TemporaryFile&) = delete;
+
+    TStringNomFitx name;  // may get another extension
+
+private:
+    const TStringNomFitx own_;
+};
 
 DString TextOf(TElementoGPS& e) {
     DString text;
@@ -131,6 +182,69 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::ReadPasteElementoGPS(std::str
     return e;
 }
 
+// A file for each, and one for waypoints that follow each other. Before it stand these, each with a zero.
+enum PackedField { PackedKind, PackedName, PackedExtension, PackedSize, PackedFieldCount };
+
+static bool IsPacked(TTipoObjetoGPS kind) {
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile || kind == OBJ_Waypoint;
+}
+
+static bool PackFile(std::string& packed, TTipoObjetoGPS kind, TElementoGPS& e) {
+    TemporaryFile file("gpx");
+    if (DString error; !WriteGpxCopy(e, nullptr, file.name, error)) return false;
+    std::ifstream written(DiskPath(file.name), std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(written), {});
+    for (const std::string& field : {std::to_string(int(kind)), std::string(e.nombre.View()),
+                                     std::string(file.name.extension().View()), std::to_string(bytes.size())})
+        packed.append(field) += '\0';
+    packed += bytes;
+    return !bytes.empty();
+}
+
+std::string TClipboardObjsVarno::Pack(const Elements& elements) {
+    std::string packed;
+    for (size_t i = 0; i < elements.size();) {
+        const TTipoObjetoGPS kind = elements[i]->Tipo();
+        if (!IsPacked(kind)) return {};
+        TBalizas waypoints;
+        for (; i < elements.size() && elements[i]->Tipo() == OBJ_Waypoint; i++)
+            waypoints.Anyade(*CopyFor(waypoints, static_cast<TBaliza&>(*elements[i])).release(), -1, false);
+        if (!PackFile(packed, kind, kind == OBJ_Waypoint ? waypoints : *elements[i++])) return {};
+    }
+    return packed;
+}
+
+Elements TClipboardObjsVarno::Unpack(std::string_view packed) {
+    Elements elements;
+    while (!packed.empty()) {
+        std::array<std::string, PackedFieldCount> fields;
+        for (std::string& field : fields) {
+            field = packed.substr(0, packed.find('\0'));
+            packed.remove_prefix(std::min(field.size() + 1, packed.size()));
+        }
+        const auto kind = TTipoObjetoGPS(atoi(fields[PackedKind].c_str()));
+        const auto fileKind = kind == OBJ_Waypoint ? OBJ_WaypointFile : kind;
+        const std::string_view bytes = packed.substr(0, strtoull(fields[PackedSize].c_str(), nullptr, 10));
+        packed.remove_prefix(bytes.size());
+        if (!IsPacked(kind)) return {};
+
+        TemporaryFile file(fields[PackedExtension].c_str());
+        std::ofstream(DiskPath(file.name), std::ios::binary) << bytes;
+        VectorP<TElementoGPS> read;
+        if (!ReadGpxCopy(fileKind, file.name, read)) return {};
+        for (TElementoGPS& e : read) {
+            if (e.Tipo() != fileKind) continue;
+            e.nombre = fields[PackedName].c_str();
+            if (kind == fileKind)
+                elements.push_back(CopyOf(e));
+            else
+                for (const TBaliza& waypoint : static_cast<TBalizas&>(e))
+                    elements.push_back(CopyOf(waypoint));
+        }
+    }
+    return elements;
+}
+
 int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS* source) {
     const OpenClipboard clipboard;
     if (!clipboard) return 0;
@@ -144,26 +258,31 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS
     auto* const own = new wxCustomDataObject(RecordFormat());
     own->SetData(record.size(), record.data());
     forms->Add(own, true);
+    auto copies = std::make_shared<Elements>(hasData ? CopiesOf(EachOf(placed)) : Elements());
+    forms->Add(new PackedLater(copies));
     if (const wxString name = text; !name.empty()) forms->Add(new wxTextDataObject(name));
     if (!wxTheClipboard->SetData(forms)) return 0;
     source_ = source ? source : &e;
     lastMade = {};
     record_ = std::hash<std::string_view>()(record);
-    copies_ = hasData ? CopiesOf(EachOf(placed)) : Elements();
+    copies_ = std::move(copies);
     ClipboardWatch::Get().Heard({kRecordFormat, text.strlen() ? ClipboardWatch::kText : ""});
     return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);
 }
 
 Elements TClipboardObjsVarno::Paste() {
     const OpenClipboard clipboard;
-    if (!clipboard.HoldsRecord()) return {};
-    wxCustomDataObject record(RecordFormat());
-    if (!wxTheClipboard->GetData(record)) return {};
-    const std::string_view bytes(static_cast<const char*>(record.GetData()), record.GetSize());
-    pastedIsOwn_ = std::hash<std::string_view>()(bytes) == record_;
-    std::vector<TElementoGPS*> kept;
-    for (const auto& copy : copies_) kept.push_back(copy.get());
-    return pastedIsOwn_ && !kept.empty() ? CopiesOf(kept) : TakeApart(ReadPasteElementoGPS(bytes));
+    std::string record, packed;
+    if (!clipboard.Get(RecordFormat(), record)) return {};
+    pastedIsOwn_ = std::hash<std::string_view>()(record) == record_;
+    if (pastedIsOwn_ && copies_ && !copies_->empty()) {
+        std::vector<TElementoGPS*> kept;
+        for (const auto& copy : *copies_) kept.push_back(copy.get());
+        return CopiesOf(kept);
+    }
+    if (!pastedIsOwn_ && clipboard.Get(PackedFormat(), packed))
+        if (Elements all = Unpack(packed); !all.empty()) return all;
+    return TakeApart(ReadPasteElementoGPS(record));
 }
 
 bool TClipboardObjsVarno::Paste_Enabled() {

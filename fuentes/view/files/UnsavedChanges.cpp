@@ -39,6 +39,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/files/ElementFiles.h"
 #include "view/files/Saving.h"
 #include "view/navigation/Guidance.h"
 #include "view/tools/Removals.h"
@@ -151,28 +152,14 @@ bool WriteMapFile(TMapa& map, TStringNomFitx& copy, DString& error) {
     return written;
 }
 
-// It keeps its name, and stays changed. `whole`: false when only its file has some of its points, and can't
-// be read.
-bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
+bool WriteAnyCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
     if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
     if (TMapa* const map = PutTogether(e)) return WriteMapFile(*map, copy, error);
     if (const auto* const photo = dynamic_cast<const TFoto*>(&e)) {
         copy.Cambia_Ext("jpg");
         return photo->WriteChanges(copy, error);
     }
-    const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
-    TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
-    if (!clone || !e.Clonate(cloning)) return false;
-    if (DString unread; const auto* const track = dynamic_cast<const TVolGPS*>(&e))
-        whole = ReadWhole(*track, static_cast<TVolGPS&>(*clone), unread);
-    clone->nombre = e.nombre;
-    copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
-    if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
-    if (e.Tipo() != OBJ_Track && !e.Numero())              // GPX doesn't tell an empty one from none
-        copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "wpt");
-    if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
-    copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
-    return clone->GravateComo(copy, error, nullptr, nullptr);
+    return WriteCopy(e, copy, whole, error);
 }
 
 // Each has a copy of its own: one GPX file would make one list of several, and none of an empty one.
@@ -189,14 +176,7 @@ bool WriteMembers(TElementoGPS& set, Note& note, DString& error) {
             note.members.emplace_back(member.Tipo(), bool(member.bits.visible), member.nombre);
         if (kept.kind == OBJ_Map) continue;
         kept.copy = DString(note.copy) << "." << int(note.members.size()) << ".gpx";
-        if (bool whole; LostInFile(member, kept.copy).strlen()) {  // as of a swim, or a way along the roads
-            if (!WriteCopy(member, kept.copy, whole, error)) return false;
-            continue;
-        }
-        VectorP<TElementoGPS> alone(2, 2, false);
-        alone.Anyade(around);
-        alone.Anyade(member);
-        if (!TGestorGPXvarno().Guarda(kept.copy, alone, error)) return false;
+        if (!WriteGpxCopy(member, &around, kept.copy, error)) return false;
     }
     return true;
 }
@@ -233,7 +213,8 @@ bool Keep(TVisor_VarnoGPS& view, KeptCopies::Entry& entry, DString& error) {
     bool whole = true;
     entry.copy = entry.note;
     Note note{e.Tipo(), bool(e.bits.nuevo), entry.note, {}, {}, {}};
-    if (!(e.Tipo() == OBJ_ElementSet ? WriteMembers(e, note, error) : WriteCopy(e, entry.copy, whole, error)))
+    if (!(e.Tipo() == OBJ_ElementSet ? WriteMembers(e, note, error)
+                                     : WriteAnyCopy(e, entry.copy, whole, error)))
         return false;
     note.copy = entry.copy;
     if (entry.copy.es_extension("IMP"))
@@ -252,6 +233,7 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
         !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
         return false;
     note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, {}, whose, {}, {}};
+    Config->Decodifica_MacrosVarnoGPS(note.file);
     file.get_linea_CR(note.stamp);
     if (!copy.strlen()) return true;
     const auto inFolder = [](const DString& own) { return Folder() << "/" << own; };
@@ -360,10 +342,7 @@ TStringNomFitx FreeName(TVisor_VarnoGPS& view, const Note& note) {
 
 bool ReadMember(const Note::Member& member, VectorP<TElementoGPS>& members) {
     VectorP<TElementoGPS> read;
-    DString error;
-    const TTipoObjetoGPS kind = member.copy.es_extension("gpx") ? OBJ_Exchange : member.kind;
-    if (!ReadFile(kind, member.copy, nullptr, read, error, nullptr)) return false;
-    if (!read.Numero()) read.Anyade(CreateElement(member.kind, nullptr));
+    if (!ReadGpxCopy(member.kind, member.copy, read)) return false;
     for (TElementoGPS& e : read) {
         if (e.Tipo() == member.kind) e.nombre = member.name;
         e.bits.visible = member.visible;

@@ -352,7 +352,7 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     if (StandsAt(view, stops[0].Coord) || StandsBeside(view, stops[last].Coord)) return 0;
     for (int i = 1; i < last && mobile->Parado; i++)
         if (StandsBeside(view, stops[i].Coord)) return i + 1;
-    return mobile->LegJoinedByRoad(line) + 1;
+    return mobile->HasSetOutByRoad(line) ? 1 : 0;
 }
 
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,

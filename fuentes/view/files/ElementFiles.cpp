@@ -1,0 +1,45 @@
+#include "view/files/ElementFiles.h"
+
+#include <memory>
+
+#include "elements/ElementFactory.h"
+#include "elements/filetypes/Losses.h"
+#include "formats/FileReading.h"
+#include "formats/TrackContent.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+
+bool WriteCopy(const TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
+    const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
+    TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
+    if (!clone || !e.Clonate(cloning)) return false;
+    if (DString unread; const auto* const track = dynamic_cast<const TVolGPS*>(&e))
+        whole = ReadWhole(*track, static_cast<TVolGPS&>(*clone), unread);
+    clone->nombre = e.nombre;
+    copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
+    if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
+    if (e.Tipo() != OBJ_Track && !e.Numero())              // GPX doesn't tell an empty one from none
+        copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "wpt");
+    if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
+    copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
+    return clone->GravateComo(copy, error, nullptr, nullptr);
+}
+
+bool WriteGpxCopy(TElementoGPS& e, TBalizas* around, TStringNomFitx& copy, DString& error) {
+    copy.Cambia_Ext("gpx");
+    if (bool whole; LostInFile(e, copy).strlen())  // as of a swim, or a way along the roads
+        return WriteCopy(e, copy, whole, error);
+    VectorP<TElementoGPS> alone(2, 2, false);
+    if (around) alone.Anyade(*around);
+    alone.Anyade(e);
+    return TGestorGPXvarno().Guarda(copy, alone, error);
+}
+
+bool ReadGpxCopy(TTipoObjetoGPS kind, const TStringNomFitx& copy, VectorP<TElementoGPS>& read) {
+    DString error;
+    if (!ReadFile(copy.es_extension("gpx") ? OBJ_Exchange : kind, copy, nullptr, read, error, nullptr))
+        return false;
+    if (!read.Numero()) read.Anyade(CreateElement(kind, nullptr));
+    return true;
+}
