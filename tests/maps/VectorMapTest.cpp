@@ -53,6 +53,9 @@ TEST_F(VectorMaps, ADrawnMapIsSavedOpenedAndPaintedOverAnImage) {
     EXPECT_TRUE(map.VectorialEditable());
     EXPECT_FALSE(map.Modificado());
     EXPECT_TRUE(map.vectorMap->GetCapas()->Busca(17000)) << "the layer of loose labels";
+    TValCampo size;
+    map.Retorna_Val_Campo_Global1(CAMPO_MapSizeOnGround, size, true, false);
+    EXPECT_NEAR(size.texto.atof(), 6000, 30) << size.texto.c_str();
 
     const TPolilineaCoords* found = maps.BuscaPolilinea(Ground(2000, 2010), 50, 0, 0, false);
     ASSERT_TRUE(found);

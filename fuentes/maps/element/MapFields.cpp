@@ -181,7 +181,7 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value, const TP
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
             constexpr double kLeastScale = 0.00001;
-            if (TRectCoord extent; map.HasSubMaps() || !HasScale(map))  // the frame's pixels are no layer's
+            if (TRectCoord extent; map.HasSubMaps() || map.Es_Vectorial())  // its pixels are only a guess
                 return !map.Incre_Extremos(extent)
                            ? Answer::None
                            : SizeOnGround(value, extent.Ancho(), extent.Alto(), params);

@@ -27,6 +27,7 @@ enum Field { Mark, Kind, Unused, Identity, FileName, HasData, FieldCount };
 
 constexpr char kRecordFormat[] = "VarnoGPS Clipboard Data Format";
 constexpr char kPackedFormat[] = "VarnoGPS Clipboard Packed Elements";
+constexpr char kNothing[] = "-";  // the toolkit takes no empty answer
 wxDataFormat RecordFormat() { return wxDataFormat(kRecordFormat); }
 wxDataFormat PackedFormat() { return wxDataFormat(kPackedFormat); }
 
@@ -106,11 +107,10 @@ public:
     size_t GetDataSize() const override {
         if (const auto copies = copies_.lock(); copies && packed_.empty())
             packed_ = TClipboardObjsVarno::Pack(*copies);
+        if (packed_.empty()) packed_ = kNothing;
         return packed_.size();
     }
-    bool GetDataHere(void* to) const override {
-        return GetDataSize() && packed_.copy(static_cast<char*>(to), packed_.size());
-    }
+    bool GetDataHere(void* to) const override { return packed_.copy(static_cast<char*>(to), GetDataSize()); }
 
 private:
     const std::weak_ptr<const Elements> copies_;
@@ -216,7 +216,7 @@ std::string TClipboardObjsVarno::Pack(const Elements& elements) {
 
 Elements TClipboardObjsVarno::Unpack(std::string_view packed) {
     Elements elements;
-    while (!packed.empty()) {
+    while (!packed.empty() && packed != kNothing) {
         std::array<std::string, PackedFieldCount> fields;
         for (std::string& field : fields) {
             field = packed.substr(0, packed.find('\0'));
