@@ -507,6 +507,8 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
         here.point = Place(1.5, latitude);
         EXPECT_EQ(FileSearch().Run(*document, here).size(), 1u);
     }
+    here.name = "Mill Lane 4, 1010 Vienna";  // which no map knows
+    EXPECT_TRUE(FileSearch().Run(*document, here).empty());
 }
 
 }  // namespace

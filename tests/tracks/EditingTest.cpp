@@ -325,6 +325,20 @@ TEST_F(Editing, OnATreadmillGoesByTheDistancesOfThePoints) {
              t.Elimina_Parado_Despegue_Aterrizaje(false);
          },
          102, 2500, 1400},
+        {"cut off a way outdoors on which a pulse belt went on during a pause",
+         [&](TVolGPS& t) {
+             TVolGPS way;
+             FillStraight(way, 11, 100, 0, 1000);
+             for (const bool joined : {true, false}) {
+                 way.puntos.Anyade(Point(TPuntoCoord(), joined ? 1110 : 1200));
+                 way.puntos.Last().Estado.joined = joined;
+             }
+             way.TeModifique();
+             append(t, way);
+             t.Elimina_Inicio(61 + 5);
+             t.TeModifique();
+         },
+         8, 500, 150},
     };
     for (const auto& c : cases) {
         TVolGPS run;
@@ -346,8 +360,11 @@ TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
     track.Recalculate();
     TVolGPS copy;
     copy.Asigna_Vuelo(track);
+    for (int i = 400; i > 0; i -= 4)  // of a pulse belt
+        track.Anyade_Punto_cp(Point(TPuntoCoord(), i * 10 - 5), i, false);
+    track.TeModifique();
     TVolPolilinea line(track);
-    EXPECT_FALSE(TReductorPuntosTrack(line).Reduce(500));
+    EXPECT_FALSE(TReductorPuntosTrack(line).Reduce(600));
     EXPECT_TRUE(TReductorPuntosTrack(line).Reduce(40));
     EXPECT_EQ(track.NumeroPuntos(), 40);
     EXPECT_NEAR(track.distancia, 20000, 400);

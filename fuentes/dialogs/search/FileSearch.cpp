@@ -306,13 +306,22 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
+// "2º Dto", "2. Stock": it begins with a small number, as no town does.
+bool IsFloor(const DString& line) {
+    constexpr ptrdiff_t kMostDigits = 2;
+    const std::string_view text = line.View();
+    const ptrdiff_t digits = std::ranges::find_if_not(text, Disdigit) - text.begin();
+    return digits > 0 && digits <= kMostDigits;
+}
+
 // With a floor, a district or a country between and behind; without its town it is sought in those around the
 // point. None where a later line names a street better: the first one is a place then.
 std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                           int how) {
     std::vector<TGeoCode> readings = ReadTypedLetter(question.name);
     const std::vector<TGeoCode> anywhere = ReadTypedLetter(DString(question.name) << ", -");
-    if (!anywhere.empty() && question.point.Rellenado()) {
+    const bool namesNoTown = std::ranges::all_of(readings, IsFloor, &TGeoCode::city);
+    if (namesNoTown && !anywhere.empty() && question.point.Rellenado()) {
         TGeoCode& street = readings.emplace_back(anywhere[0]);
         street.city = street.postcode = "", street.position = question.point;
     }

@@ -146,14 +146,14 @@ double StepPass::AddStep(StepSums& sums, int i) {
 // On a treadmill or in a pool the points themselves know how far it was, each recording from its own start.
 // Between two fixes their way is known.
 double StepPass::AddToldStep(StepSums& sums, int i) {
-    if (sums.last_placed >= 0) return 0;
     const auto told_by = [&](int k) { return points_[k].Coord.Rellenado() ? -1 : points_[k].DistAcum; };
     if (told_by_ != i - 1) told_ = i > 0 ? told_by(i - 1) : -1;
     told_by_ = i;
     const double before = told_, told = told_by(i);
     if (told < 0) return 0;
     told_ = told;
-    const double metres = before < 0 ? 0 : std::max(told - before, 0.0);
+    if (before < 0 || sums.last_placed >= 0) return 0;
+    const double metres = std::max(told - before, 0.0);
     sums.plain += metres, sums.plain_3d.Add(metres, TPuntVol::kNoAltitude, TPuntVol::kNoAltitude);
     sums.moving += metres, sums.moving_3d.Add(metres, TPuntVol::kNoAltitude, TPuntVol::kNoAltitude);
     return metres;

@@ -33,20 +33,24 @@ Worth WorthOf(const TVolPolilinea& line, int i) {
     return at_break ? kAtBreak : kOrdinary;
 }
 
-// On a treadmill the points know how far it was, and nothing else: they go straight ahead.
-TPuntoCoord PlaceOf(const TVolPolilinea& line, int i) {
+// Rows without a fix, as of a pulse belt, lie where the last fix was. On a treadmill the points know how far
+// it was, and nothing else: they go straight ahead.
+TPuntoCoord PlaceOf(const TVolPolilinea& line, int i, const TPuntoCoord& last_fix) {
     constexpr double kMetresPerDegree = 111320;
-    TPuntoCoord place = line.punts(i);
-    if (!place.Rellenado() && line.Vuelo)
-        place = TPuntoGrados(line.Vuelo->puntos[i].DistAcum / kMetresPerDegree, 0);
-    return place;
+    const TPuntoCoord& place = line.punts(i);
+    if (place.Rellenado() || !line.Vuelo) return place;
+    if (last_fix.Rellenado()) return last_fix;
+    return TPuntoCoord(TPuntoGrados(line.Vuelo->puntos[i].DistAcum / kMetresPerDegree, 0));
 }
 
 std::vector<Survivor> WithoutDuplicates(const TVolPolilinea& line) {
     std::vector<Survivor> survivors;
     survivors.reserve(line.NumeroPuntos());
+    TPuntoCoord last_fix;  // since the last break
     for (int i = 0; i < line.NumeroPuntos(); i++) {
-        const Survivor point{PlaceOf(line, i), i, WorthOf(line, i)};
+        if (line.Vuelo && !line.Vuelo->puntos[i].Estado.joined) last_fix = TPuntoCoord();
+        const Survivor point{PlaceOf(line, i, last_fix), i, WorthOf(line, i)};
+        if (line.punts(i).Rellenado()) last_fix = point.place;
         const bool differs = i == 0 || point.place.Rellenado() != survivors.back().place.Rellenado() ||
                              MetresBetween(survivors.back().place, point.place).norma() >= kNearDuplicate;
         if (differs || point.worth != kOrdinary) survivors.push_back(point);
