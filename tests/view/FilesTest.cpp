@@ -26,6 +26,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
 
 class ViewFiles : public WithController {
@@ -267,6 +268,7 @@ TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut)
         powerCut ? KeepWhatCannotSaveItself(*view) : logOut();
         Launch();
         ASSERT_EQ(document->BalizasUserA()->Numero(), 1);
+        EXPECT_STREQ((*document->BalizasUserA())[0].GetSubString(TBaliza::GpxType), "user");
         EXPECT_TRUE(document->BalizasUserA()->Modificado());
     }
     (*document->BalizasUserA())[0].SetSubString(TBaliza::GpxType, "");
@@ -328,6 +330,28 @@ TEST_F(ViewFiles, WhatGpxCanNotHoldOutlastsALogOutWithinASet) {
     ASSERT_TRUE(back && back->Numero() == 3);
     EXPECT_EQ(dynamic_cast<TVolGPS&>(*back->ElemN(0)).NumeroPuntos(), 2);
     EXPECT_TRUE(dynamic_cast<TRuta&>(*back->ElemN(2)).HayPolilinea_Tras_wpt(0));
+}
+
+TEST_F(ViewFiles, WhatOtherProgramsWroteOutlastsALogOutWhateverTheFilesName) {
+    std::ofstream(docs / "plan.gpx") << "<gpx version='1.1'><rte><name>Plan</name><cmt>by bus</cmt>"
+                                        "<rtept lat='41' lon='2'/><rtept lat='42' lon='2'/></rte></gpx>";
+    const TRuta& plan = Show<TRuta>((docs / "plan.gpx").c_str());
+    const std::string names[] = {"Plan", "plan.rte"};  // as pasted ones have
+    for (const std::string& name : names) {
+        std::unique_ptr<TElementoGPS> copy = CopyOf(plan);
+        copy->nombre = name.c_str();
+        AddNewFile(*view, std::move(copy));
+    }
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Launch();
+    int found = 0;
+    for (int i = 0; i < document->Rutas().Numero(); i++) {
+        const auto& route = dynamic_cast<const TRuta&>(*document->Rutas().ElemN(i));
+        found += std::ranges::count(names, route.nombre.nom_fitx_ext().c_str());
+        EXPECT_TRUE(HasKeptGpx(route)) << route.nombre.c_str();
+    }
+    EXPECT_EQ(found, 2);
 }
 
 TEST_F(ViewFiles, WhatAFileGotAfterItWasEmptiedComesBackIntoIt) {

@@ -18,11 +18,16 @@ bool WriteCopy(const TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString
         whole = ReadWhole(*track, static_cast<TVolGPS&>(*clone), unread);
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
-    if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
-    if (e.Tipo() != OBJ_Track && !e.Numero())              // GPX doesn't tell an empty one from none
+    TStringNomFitx gpx = copy;
+    gpx.Cambia_Ext("gpx");
+    const bool gpxHoldsMore = LostInFile(*clone, copy).strlen() && !LostInFile(*clone, gpx).strlen();
+    if (gpxHoldsMore || copy.es_extension("UPT")) copy = gpx;  // that one rounds places and cuts names
+    if (e.Tipo() != OBJ_Track && !e.Numero())                  // GPX doesn't tell an empty one from none
         copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "wpt");
     if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
-    copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
+    copy = gpx;  // its name tells no format
+    if (e.Tipo() == OBJ_Route && LostInFile(*clone, gpx).strlen())
+        copy.Cambia_Ext("rte");  // as of a planned one
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
