@@ -77,6 +77,13 @@ protected:
              Paste(target);
          }},
         {"cut", [this](auto& e, auto& target) { Cut(e), Paste(target); }},
+        {"cut, and pasted a second time",
+         [this](auto& e, auto& target) {
+             Cut(e), Paste(target);
+             view->Tool<Removals>().Undo();
+             view->Guarda_Elementos_autoguardar();
+             Paste(target);
+         }},
         {"cut, and the user logged out",
          [this](auto& e, auto& target) {
              Cut(e), Paste(target);

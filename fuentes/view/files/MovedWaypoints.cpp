@@ -28,14 +28,21 @@ void MovedWaypoints::Note(std::vector<Moved>& list, const TElementoGPS& e, TElem
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
     cut_.clear();
+    cutNumber_++;
     for (TElementoGPS* one : EachOf(e)) Note(cut_, *one, one->GetPadre(), nullptr);
 }
 
 void MovedWaypoints::Copied() { cut_.clear(); }
 
 void MovedWaypoints::Pasted(TElementoGPS& into) {
-    for (Moved& cut : std::exchange(cut_, {}))
-        Note(moved_, *cut.waypoint, cut.from, into.GetPersistentElem());
+    // Pasted again, as after a wrong file, they are where they came last.
+    std::erase_if(moved_, [this](const Moved& moved) { return moved.cutNumber == cutNumber_; });
+    const size_t before = moved_.size();
+    for (const Moved& cut : cut_) Note(moved_, *cut.waypoint, cut.from, into.GetPersistentElem());
+    for (size_t i = before; i < moved_.size(); i++) {
+        moved_[i].cutNumber = cutNumber_;
+        moved_[i].from->TeModifique();  // it may have been saved without them since they were cut
+    }
 }
 
 void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into) {

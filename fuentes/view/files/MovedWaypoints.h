@@ -39,6 +39,7 @@ private:
     struct Moved {
         RefElemento from, into;
         std::unique_ptr<TBaliza> waypoint;
+        int cutNumber = 0;  // 0: dragged
     };
 
     void Settle();  // those whose new file was saved or closed
@@ -46,5 +47,6 @@ private:
 
     TVisor_VarnoGPS& view_;
     std::vector<Moved> cut_, moved_;
+    int cutNumber_ = 0;
     bool held_ = false;
 };
