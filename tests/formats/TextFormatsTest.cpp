@@ -142,7 +142,9 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
     // On a boat the instruments repeat the place, late and rounded, and go on when the receiver is silent.
     for (const char* time : {"000000", "000001", "000009", "000010"})
         log += Sentence(std::string("IIRMC,") + time + ",A,4830.04,N,01131.00,W,22,84,010124,3,W");
-    EXPECT_EQ(Open("boat.nmea", log)->NumeroPuntos(), 5);
+    // Another log, joined to this one.
+    log += Sentence("IIRMC,120000,A,4830.04,N,01131.00,W,22,84,241223,3,W");
+    EXPECT_EQ(Open("boat.nmea", log)->NumeroPuntos(), 6);
 }
 
 TEST_F(TextFormats, AnNmeaExportHasAFixEachSecondAndAtTheEnd) {

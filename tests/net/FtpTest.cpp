@@ -106,6 +106,24 @@ INSTANTIATE_TEST_SUITE_P(Ftp, Uploads,
                          testing::Values(Upload{Renames::Over, false}, Upload{Renames::Beside, false},
                                          Upload{Renames::Never, false}, Upload{Renames::Over, true}));
 
+TEST(Ftp, LogsInAgainAfterTheServerEndedASilentConnection) {
+    const TcpServer server([](Connection& c) {
+        c.Write("220 Ready\r\n");
+        for (const char* reply : {"230 In\r\n", "421 You were silent\r\n"}) {
+            c.ReadUntil("\r\n");
+            c.Write(reply);
+        }
+    });
+    TInternetZKV net;
+    TZKVSesionFTP ftp;
+    TStringNomFitx where;
+    DString error;
+    for (int login = 0; login < 2; login++) {
+        EXPECT_TRUE(ftp.Init(net, "127.0.0.1", "me", "", error, true, server.Port()));
+        EXPECT_FALSE(ftp.GetCurrentDir(where, error, false));
+    }
+}
+
 TEST(Ftp, FindsTheNamesInListings) {
     const std::pair<std::string, const char*> cases[] = {
         {"-rw-r--r--    1 0        0        12345678901 Jan  5 12:00 May 5 2020 trip.gpx\r",

@@ -1392,6 +1392,15 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         EXPECT_EQ(Own().Itinerario_Paso, next);
     }
+    for (const int next : {0, 1}) {  // begun before the first fix, or gone on with after a power cut
+        Run(CMD_EndNavigation);
+        Go({0, 770}, 10);
+        Own().Tiene_Posicion = false;
+        Ini_Navegacion_Ruta(*view, tour, next ? next : kWhereOneIs);
+        Own().resumes = next > 0;
+        Go({0, 790}, 10);
+        EXPECT_EQ(Own().Itinerario_Paso, next);  // though he is beside the last leg
+    }
     const auto park = [&](int seconds) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;

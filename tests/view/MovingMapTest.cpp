@@ -624,17 +624,24 @@ TEST_F(MovingMap, PointsAreKeptAsOftenAsTheUserAsksFor) {
 
 // By the leap seconds, or by the computer's date, which its first fixes had.
 TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
-    for (const double ahead : {2., 18., 3 * 86400.}) {
+    const auto go = [&](double north) {
+        while (here.y < north) {
+            const TDatosGPSActual fix = FixAt(At(here = here + Spot(0, 5)), 5, 0);
+            Feed(fix), Feed(fix);  // in two sentences
+        }
+    };
+    for (const auto& [ahead, interval] : {std::pair(2., 0), {18., 0}, {18., 4}, {3 * 86400., 0}}) {
         Start();
+        Config->TiempoReal.Intervalo_Grabacion = interval;
         here = {0, 0}, now += ahead;
         Run(CMD_StartRecording);
-        Go({0, 200});
+        go(200);
         now += -ahead;
-        Go({0, 400});
+        go(400);
         TDatosGPSActual late = FixAt(At({90, 400}), 5, 0);
         late.Hora += -3;
         Feed(late);
-        Go({0, 600});
+        go(600);
         Run(CMD_StopRecording);
         const auto saved = Read(Recording().nombre);
         for (int i = 1; i < saved->NumeroPuntos(); i++)

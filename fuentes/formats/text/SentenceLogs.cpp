@@ -91,7 +91,7 @@ private:
     bool IsRepeated(const TComandaNMEA& sentence) {
         constexpr double kSilence = 5;
         const double time = fix_.Hora.Segs1970();
-        if (!sentence.IsOfReceiver()) return time < lastOfReceiver_ + kSilence;
+        if (!sentence.IsOfReceiver()) return std::abs(time - lastOfReceiver_) < kSilence;
         return lastOfReceiver_ = time, false;
     }
 

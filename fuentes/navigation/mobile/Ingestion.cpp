@@ -113,7 +113,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
 
     bool merged = Trail.Anyade_Datos_Ultimo_Punto(point);
     if (merged && Gravar_Track_MovingMap() && Track_Grabacion) {
-        if (head_) {
+        if (head_ && head_->Temps <= UltimoV().Temps) {  // else this one comes late
             const float depth = head_->Altura();
             *head_ = UltimoV();
             if (live.Modo_Altura_Grabacion == ALTITUDE_Depth) head_->SetAltura(depth);

@@ -354,7 +354,8 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
             leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     }
-    if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
+    // By road he may as well drive beside a later leg: see HasSetOutByRoad.
+    if (resumes && !awaitsRoads && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;
         const int known = std::max(int(Indice_Ruta), 0);
         if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet), known);

@@ -68,7 +68,11 @@ bool FtpConnection::ReadReply(int timeout) {
 }
 
 bool FtpConnection::Expect(EReply kind) {
-    if (ReadReply(patienceMs_ ? patienceMs_ : kSilenceMs)) return reply_.starts_with(kind);
+    if (ReadReply(patienceMs_ ? patienceMs_ : kSilenceMs)) {
+        if (reply_.starts_with("421"))
+            control_.Close();  // the server ends it, mostly as it was silent for long
+        return reply_.starts_with(kind);
+    }
     reply_ = "The server doesn't answer";
     control_.Close();
     return false;

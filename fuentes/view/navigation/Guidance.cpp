@@ -846,7 +846,7 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
                           target = mobile.Wpt_Destino, joins = mobile.joinsAnyLeg] {
             if (line && !ahead) return EndNavigation(view, nullptr, false), ShowChange(view);  // he is there
             if (const int next = line ? line->Busca(ahead) : -1; line)
-                Ini_Navegacion_Ruta(view, *line, joins && !next ? kWhereOneIs : next);
+                Ini_Navegacion_Ruta(view, *line, joins ? kWhereOneIs : next);
             else if (target)
                 Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
         });
