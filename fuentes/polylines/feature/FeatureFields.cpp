@@ -148,9 +148,9 @@ std::optional<double> PlainNumber(TPolilineaCoords& feature, TEnumCampo field) {
         return feature.ext_routing ? row->get(*feature.ext_routing) : 0;
     switch (field) {
         case CAMPO_LineLength:
-            return feature.longitud < 0.0001 ? feature.Calcula_Longitud() : feature.longitud;
         case CAMPO_LinePerimeter:
-            return feature.Perimeter();
+            if (field == CAMPO_LinePerimeter && feature.IsArea()) return feature.Perimeter();
+            return feature.longitud < 0.0001 ? feature.Calcula_Longitud() : feature.longitud;
         case CAMPO_LineArea:
             return std::abs(feature.Area());
         case CAMPO_LineNumberOfPoints:
