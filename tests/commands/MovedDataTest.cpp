@@ -200,6 +200,26 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsAlwaysInOneOfTheTwo) {
         }
 }
 
+TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
+    const auto open = [this](const char* name) -> TElementoGPS& { return Show<TElementoGPS>(File(name)); };
+    PutFile(docs / "own.gpx", "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
+    PutFile(docs / "target.gpx", "<gpx><wpt lat='47' lon='7'/></gpx>");
+    open("own.gpx").bits.autoguardar = true;
+    Cut(*open("own.gpx").ElemN(0)), Paste(open("target.gpx"));
+    KeepUnsavedChanges(*view);
+    SaveWhatSavesItself(*view);
+    Start();
+    open("own.gpx").bits.autoguardar = true;
+    EXPECT_EQ(open("own.gpx").Numero(), 2);
+    PutBackUnsavedChanges(*view);
+    EXPECT_EQ(open("own.gpx").Numero(), 1);
+    EXPECT_EQ(open("target.gpx").Numero(), 2);
+    answer = ANSWER_No;
+    EXPECT_TRUE(view->CloseFile(open("target.gpx")));
+    view->Guarda_Elementos_autoguardar();
+    EXPECT_EQ(open("own.gpx").Numero(), 2);
+}
+
 TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     const std::string ride =
         "<trk><type>cycling</type><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";

@@ -1,6 +1,9 @@
 #include "view/files/MovedWaypoints.h"
 
 #include "elements/EachOf.h"
+#include "files/folders/TFitxUtils.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizas.h"
 
@@ -47,6 +50,48 @@ void MovedWaypoints::Pasted(TElementoGPS& into) {
 
 void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into) {
     Note(moved_, e, &from, into.GetPersistentElem());
+}
+
+void MovedWaypoints::Keep(const TStringNomFitx& list) const {
+    RecordText text;
+    for (const Moved& moved : moved_) {
+        if (!moved.from || !moved.into) continue;
+        text << moved.from->nombre.View() << "\n" << moved.into->nombre.View() << "\n";
+        text << DString()
+                    .Dsprintf("%.7f %.7f", moved.waypoint->Coord.Lon(), moved.waypoint->Coord.Lat())
+                    .View()
+             << "\n";
+    }
+    DString ignored;
+    if (!moved_.empty())
+        SaveFile(list, kWritePlainText, ignored, [&](TFicheroZKV& file) { return text.WriteTo(file); });
+}
+
+// The file has them as its last ones.
+static int LastAt(const TBalizas& file, const DString& place) {
+    constexpr double kNear = 0.00001;  // degrees
+    double lon = 0, lat = 0;
+    if (sscanf(place, "%lf %lf", &lon, &lat) != 2) return -1;
+    for (int i = file.Numero() - 1; i >= 0; i--)
+        if (std::abs(file[i].Coord.Lon() - lon) < kNear && std::abs(file[i].Coord.Lat() - lat) < kNear)
+            return i;
+    return -1;
+}
+
+void MovedWaypoints::TakeUp(const TStringNomFitx& list) {
+    TFicheroZKV file;
+    if (!file.Abre(list, kReadText)) return;
+    for (DString from, into, place;
+         file.get_linea_CR(from) && file.get_linea_CR(into) && file.get_linea_CR(place);) {
+        TBalizas* const old = SavesItself(view_.Busca_Elemento_GPS_nom(from));
+        TElementoGPS* const present = view_.Busca_Elemento_GPS_nom(into);
+        if (!old || !present || !present->Modificado()) continue;
+        if (auto waypoint = old->Take(LastAt(*old, place)))
+            moved_.push_back({old, present, std::move(waypoint)});
+    }
+    file.CierraEx();
+    TFitxUtils::Delete_File(list);
+    view_.Modificado_Objetos(false, nullptr);
 }
 
 void MovedWaypoints::Settle() {

@@ -2,6 +2,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/TStringNomFitx.h"
 #include "elements/lifetime/RefElemento.h"
 
 class TBaliza;
@@ -20,6 +21,9 @@ public:
     void Pasted(TElementoGPS& into);  // what was cut last
     void Copied();                    // something else is pasted next
     void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
+    // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
+    void Keep(const TStringNomFitx& list) const;
+    void TakeUp(const TStringNomFitx& list);
 
     // For as long as it lives, their old files hold them. Around whatever saves.
     class InOldFiles {

@@ -40,6 +40,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/files/ElementFiles.h"
+#include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/navigation/Guidance.h"
 #include "view/tools/Removals.h"
@@ -49,6 +50,7 @@
 namespace {
 
 constexpr int kWarningNotKept = 33006;
+constexpr const char* kMoved = "moved";   // of the list of waypoints that were, see there
 constexpr const char* kNote = "unsaved";  // the extension of the file that tells whose copy lies beside it
 
 struct KeptCopies {
@@ -522,6 +524,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
             WriteNoteOfLoss(*e, entry.note, error);
     }
     for (const auto& entry : former) Delete(entry);
+    view.Tool<MovedWaypoints>().Keep(Folder() << "/" << int(getpid()) << "." << kMoved);
 }
 
 void KeepWhatCannotSaveItself(TVisor_VarnoGPS& view) {
@@ -632,7 +635,12 @@ static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
     if (!lost.empty()) ShowMessage(DString(PtrIdiomaDef->DudazUZI[20815]) << FirstLines(lost), MB_Warning);
 }
 
-void PutBackUnsavedChanges(TVisor_VarnoGPS& view) { PutBackAll(view, false); }
+void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
+    PutBackAll(view, false);
+    if (!view.Tool<KeptCopies>().mine) return;
+    for (TIteradorFitx list(DString(Folder()) << "/*." << kMoved); list.Siguiente();)
+        view.Tool<MovedWaypoints>().TakeUp(list);
+}
 
 void PutBackWaitingPhotos(TVisor_VarnoGPS& view) {
     if (view.Tool<KeptCopies>().photosWait) PutBackAll(view, true);
