@@ -702,6 +702,15 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
         }
         Run(CMD_Stop);
     }
+
+    TVolGPS &older = Show<TVolGPS>(SavedTrack("older.trk")), &later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (const auto& [moved, seconds] : {std::pair(&older, -1000), {&later, 1000}})
+        moved->Desplaza_Todo({}, 0, 0, TDifTemps(seconds));
+    VectorP<TElementoGPS> several(2, 2, false);
+    several.Anyade(&later), several.Anyade(track);
+    view->SetObjetosSeleccionados(several);
+    Run(CMD_Play);
+    EXPECT_EQ(document->GetAnimationTrack(), track);
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
