@@ -223,7 +223,13 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val,
     }
 }
 
+// A text may tell the whole position.
 bool TCoordsManager::ChangeDegrees(bool latitude, const TValCampo& val, DString& error) {
+    if (TPuntoGrados whole; whole.LeeEx(val.texto, error)) {
+        datumPoint_.SetDegrees(whole.x, whole.y);
+        AntiCalcula_CoordD();
+        return true;
+    }
     double degrees = val.valor;
     bool isLatitude = latitude;
     if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, degrees, error)) return false;

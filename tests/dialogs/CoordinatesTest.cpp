@@ -114,19 +114,29 @@ TEST_F(Coordinates, AProposalGivesWayToWhatIsTypedAndAnOwnValueStays) {
 
 TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
     RegisterDialogs();
-    TPuntoCoord point(TPuntoGrados(2, 41.5));
-    TCoordsManager& position = *TCoordsManager::GetGlobalCoordsManager(point, nullptr, true, false);
-    TValCampo latitude;
-    position.Retorna_Val_Campo_Global1(CAMPO_CoordLatitude, latitude, false, true);
-    InForm<TForm_Show_Frame>([](auto& form) {
-        for (wxWindow* child : form.PanelFrame->GetChildren())
-            if (auto* angle = dynamic_cast<TFrame_Coordenada_Angular*>(child)) angle->EditGr2->Text = "42";
-        Press(form, "BotOk");
-    });
-    ASSERT_TRUE(TPropertyEditorZKV::Dialogs[MAG_AngleCoordinate](position, CAMPO_CoordLatitude, latitude));
-    DString error;
-    EXPECT_TRUE(position.Modifica_Campo_Global2(CAMPO_CoordLatitude, latitude, error));
-    EXPECT_NEAR(point.Lat(), 42.5, 1e-6);
+    for (const auto& [pasted, lon, lat] : {std::tuple{"", 2.0, 42.5}, {"12.5 S 77.25 W", -77.25, -42.5}}) {
+        TPuntoCoord point(TPuntoGrados(2, 41.5));
+        TCoordsManager& position = *TCoordsManager::GetGlobalCoordsManager(point, nullptr, true, false);
+        TValCampo latitude;
+        position.Retorna_Val_Campo_Global1(CAMPO_CoordLatitude, latitude, false, true);
+        InForm<TForm_Show_Frame>([&](auto& form) {
+            for (wxWindow* child : form.PanelFrame->GetChildren()) {
+                auto* angle = dynamic_cast<TFrame_Coordenada_Angular*>(child);
+                if (!angle) continue;
+                Clipboard_SetTextBuf(pasted);
+                if (*pasted) angle->EditGr2->Paste();
+                Wait();
+                angle->EditGr2->Text = "42";
+            }
+            Press(form, "BotOk");
+        });
+        ASSERT_TRUE(
+            TPropertyEditorZKV::Dialogs[MAG_AngleCoordinate](position, CAMPO_CoordLatitude, latitude));
+        DString error;
+        EXPECT_TRUE(position.Modifica_Campo_Global2(CAMPO_CoordLatitude, latitude, error));
+        EXPECT_NEAR(point.Lat(), lat, 1e-6);
+        EXPECT_NEAR(point.Lon(), lon, 1e-6);
+    }
 }
 
 // cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000
