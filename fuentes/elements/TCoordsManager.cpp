@@ -44,7 +44,8 @@ void TCoordsManager::SetCoords(TPuntoCoord& point, bool editable, bool withAltit
     projected_ = {};
     projectedOk_ = false;
     projection_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
-    datum_display_ = settingDatum_ = datum_ = coords.DatumDisplay;
+    settingDatum_ = coords.DatumDisplay;
+    datum_display_ = settingDatum_ == projection_.Datum_Preferido() ? coords.Datum : coords.DatumDisplay;
     degreesMode_ = coords.Modo_Grados_Min_Seg;
     nombre = PtrIdiomaDef->DudazUZI[21];  // "Coordinates"
     x_ = y_ = "";

@@ -158,6 +158,9 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
         const std::string seconds = TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg);
         for (const char* datum : {"CH-1903", "European 1950"}) Choose(*frame.ComboBoxDatums, datum);
         EXPECT_NE(TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg), seconds);
+        for (const EProyeccion system : {PROY_Swiss, PROY_UTM})
+            Choose(*frame.ComboBoxSistema, NameOf(system));
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "European 1950");  // as the user chose
         Press(form, "BotOk");
     });
     ASSERT_TRUE(Ejecuta_TDialogUTM(point, "Go to", false, false, false));
@@ -208,6 +211,8 @@ TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
             EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
             frame.Frame_Coordenada_X_o_lat->EditGr2->Text = x;
             frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = y;
+            Choose(*frame.ComboBoxSistema, NameOf(PROY_LatLon));
+            EXPECT_EQ(TextOf(frame.ComboBoxDatums), "WGS 84");  // the other was the grid's
             Press(form, "BotOk");
         });
         ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
@@ -289,7 +294,11 @@ TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     EXPECT_TRUE(projection == before);
 
     InForm<TForm_Proyeccion>([](auto& form) {
-        Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_BNG));
+        TFrame_Proyecciones& frame = *form.Frame_Proyecciones;
+        for (const EProyeccion kind : {PROY_Swiss, PROY_UTM})
+            Choose(*frame.ComboBoxProyecciones, NameOf(kind));
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "WGS 84");
+        Choose(*frame.ComboBoxProyecciones, NameOf(PROY_BNG));
         Press(form, "BotOk");
     });
     EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, &datum));
