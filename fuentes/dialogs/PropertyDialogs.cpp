@@ -67,12 +67,21 @@ static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo&
                            element.Retorna_Val_Campo_Global1(CAMPO_CoordProjection, told, false, false);
     TForm_Show_Frame dialog;
     auto* frame = new TFrame_Coordenada_Angular(&dialog);  // the dialog's
-    frame->Activa(field == CAMPO_CoordY || field == CAMPO_CoordLatitude, value.valor, true,
-                  projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
+    const bool latitude = field == CAMPO_CoordY || field == CAMPO_CoordLatitude;
+    frame->Activa(latitude, value.valor, true, projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
+    std::optional<TPuntoGrados> pasted;
+    if (!projected)
+        frame->onPosition = [&](const TPuntoGrados& position) {
+            pasted = position;
+            frame->Activa(latitude, latitude ? position.y : position.x, true, PROY_LatLon);
+        };
     dialog.Caption = FieldName(field);
     dialog.canAccept = [&] { return frame->Lee(value.valor, true); };
     if (dialog.ShowModalFrame(frame, true) != ANSWER_Ok) return false;
     value.texto = "";  // the former value's, which would count before the number
+    if (!pasted) return true;
+    (latitude ? pasted->y : pasted->x) = value.valor;
+    value.texto.Dsprintf("%.9f, %.9f", pasted->y, pasted->x);
     return true;
 }
 

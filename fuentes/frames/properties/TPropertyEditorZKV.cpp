@@ -195,12 +195,11 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
     magnitude_ = e.Magnitud_Campo(field);
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);
-    if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
+    if (magnitude_ == MAG_Coordinate) {
         TPuntoGrados p;
         DString error;
         if (!p.LeeEx(text, error)) return;
-        const TEnumCampo whole = magnitude_ == MAG_Coordinate ? field : CAMPO_WaypointCoordinates;
-        e.Retorna_Val_Campo_Global1(whole, val, false, true);
+        e.Retorna_Val_Campo_Global1(field, val, false, true);
         auto* point = static_cast<TPuntoCoord*>(val.objeto);
         if (!point) return;
         RememberElement(e);

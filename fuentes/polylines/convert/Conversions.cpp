@@ -65,18 +65,21 @@ void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSe
                                              [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
     const bool level =
         feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
-    const int start = track.puntos.Numero();
+    const auto append = [&](const TPuntoCoord& vertex, bool joined) {
+        TPuntVol& point = track.puntos.Anyade();
+        point.Coord = vertex;
+        point.SetAltura(level ? feature.attr_lines->altura : vertex.alt);
+        point.Estado.joined = joined;
+    };
     feature.ForEachRing([&](int first, int count) {
         for (int i = first; i < first + count; i++) {
-            TPuntVol& point = track.puntos.Anyade();
-            point.Coord = vertices[i];
-            point.SetAltura(level ? feature.attr_lines->altura : vertices[i].alt);
-            point.Estado.joined = i > first || (i == 0 && !startsSection);
+            append(vertices[i], i > first || (i == 0 && !startsSection));
+            if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1)
+                track.Crea_Pk_Punt(track.puntos.Numero() - 1, km);
         }
+        const bool open = count > 2 && !(vertices[first] == vertices[first + count - 1]);
+        if (open && feature.IsClosedKind()) append(vertices[first], true);
     });
-    for (int i = 0; i < int(vertices.size()); i++)
-        if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1)
-            track.Crea_Pk_Punt(start + i, km);
 }
 
 void StyleAsRoute(const TRuta& route, TPolilineaCoords& feature, int width) {
