@@ -526,6 +526,8 @@ DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     TPerfil closed;
     const TStringNomFitx& closedForNow = view.Tool<AutomaticSaving>().closedForNow;
     if (closedForNow.strlen() && closed.Abre(closedForNow, error)) {
+        for (TPerfil::Files* list : closed.Lists())
+            for (TFitxPerfil& entry : *list) entry.absent = true;
         AddOpenData(view.Datos(), closed);
         if (closed.GravateComo(AutomaticName(), error)) return {};
     }
