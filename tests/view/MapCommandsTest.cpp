@@ -102,9 +102,12 @@ TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
     EditNewMap();
     Run(CMD_NewLine);
     for (const int x : {100, 200, 300}) Click({x, 100 + x % 200});
+    TPolilineaCoords& line = (*document->Mapas().GetVectorialEditable()->vectorMap->GetPolilineas())[0];
+    for (TPuntoCoord& vertex : line.puntos) vertex.alt = 0;  // as in a shapefile without heights
     Run(CMD_ExportToTrack);
     ASSERT_EQ(document->Tracks().Numero(), 1);
     EXPECT_NEAR(Pixel(document->Tracks()[0].puntos[2].Coord).x, 300, 1);
+    EXPECT_EQ(document->Tracks()[0].puntos[2].Altura(), TPuntVol::kNoAltitude);
 
     Run(CMD_NewPoint);
     Click({500, 400});

@@ -1,5 +1,7 @@
 #include "polylines/convert/Conversions.h"
 
+#include <algorithm>
+
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
@@ -65,12 +67,15 @@ void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSe
                                              [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
     const bool level =
         feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
+    const bool drawnFlat = std::ranges::all_of(vertices, [](const TPuntoCoord& p) { return p.alt == 0; });
     const int start = track.puntos.Numero();
     feature.ForEachRing([&](int first, int count) {
         for (int i = first; i < first + count; i++) {
             TPuntVol& point = track.puntos.Anyade();
             point.Coord = vertices[i];
-            point.SetAltura(level ? feature.attr_lines->altura : vertices[i].alt);
+            point.SetAltura(level       ? feature.attr_lines->altura
+                            : drawnFlat ? TPuntVol::kNoAltitude
+                                        : vertices[i].alt);
             point.Estado.joined = i > first || (i == 0 && !startsSection);
         }
     });
