@@ -111,7 +111,10 @@ TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
 
     Run(CMD_NewPoint);
     Click({500, 400});
-    EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportToWaypoints))->Numero(), 1);
+    (*document->Mapas().GetVectorialEditable()->vectorMap->GetPolilineas())[1].puntos[0].alt = 0;
+    auto& places = *reinterpret_cast<TBalizas*>(Run(CMD_ExportToWaypoints));
+    ASSERT_EQ(places.Numero(), 1);
+    EXPECT_FALSE(places[0].HasAltitude());
 }
 
 TEST_F(MapCommands, APolygonIsCopiedOutOfAnIndexedShapefile) {

@@ -61,21 +61,26 @@ void NameTrack(TVolGPS& track, const DString& name) {
     track.nombre_corto = name;
 }
 
+// As those of most map files.
+bool HasNoHeights(const TPolilineaCoords& feature) {
+    return std::ranges::all_of(feature.Vertices(), [](const TPuntoCoord& p) { return p.alt == 0; });
+}
+
 void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSection) {
     const std::span<const TPuntoCoord> vertices = feature.Vertices();
     const double altitudes = std::accumulate(vertices.begin(), vertices.end(), 0.0,
                                              [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
     const bool level =
         feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
-    const bool drawnFlat = std::ranges::all_of(vertices, [](const TPuntoCoord& p) { return p.alt == 0; });
+    const bool unknown = HasNoHeights(feature);
     const int start = track.puntos.Numero();
     feature.ForEachRing([&](int first, int count) {
         for (int i = first; i < first + count; i++) {
             TPuntVol& point = track.puntos.Anyade();
             point.Coord = vertices[i];
-            point.SetAltura(level       ? feature.attr_lines->altura
-                            : drawnFlat ? TPuntVol::kNoAltitude
-                                        : vertices[i].alt);
+            point.SetAltura(level     ? feature.attr_lines->altura
+                            : unknown ? TPuntVol::kNoAltitude
+                                      : vertices[i].alt);
             point.Estado.joined = i > first || (i == 0 && !startsSection);
         }
     });
@@ -210,6 +215,7 @@ void Exportar_Polilinea_a_WPT(const TPolilineaCoords& feature, const TCapaPolili
                               TBaliza& waypoint) {
     waypoint.SetSubString(TBaliza::Name, feature.nombre);
     if (feature.puntos.Numero()) waypoint.Coord = feature.puntos[0];
+    if (HasNoHeights(feature)) waypoint.Coord.alt = TBaliza::kNoAltitude;
     const TDibIGyMask* icon = feature.attr_lines ? feature.attr_lines->icono : nullptr;
     if (!icon && layer) icon = layer->AttrLines()->icono;
     if (icon) waypoint.SetSubString(TBaliza::Symbol, icon->nom_fitx);
