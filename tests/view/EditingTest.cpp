@@ -491,6 +491,27 @@ TEST_F(Editing, AClickOnTheNameOfARoutesWaypointAddsOneThere) {
     EXPECT_NEAR(Pixel(route[1].Coord).x, 400, 1);
 }
 
+TEST_F(Editing, ARouteGoesOnBehindAWaypointThatWasTyped) {
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    auto& route = Made<TRuta>(CMD_NewRoute);
+    const auto type = [&] {
+        view->SetObjetoSeleccionado(&route, -1, true);  // as the button of its list
+        return &Made<TBaliza>(CMD_NewWaypoint, "add");
+    };
+    const TBaliza* const first = type();
+    Click({200, 300});
+    Click({400, 100});
+    const TBaliza* const fourth = type();
+    Click({600, 300});
+    view->SetObjetoSeleccionado(&route, -1, true);  // as the tree
+    Click({300, 500});
+    ASSERT_EQ(route.Numero(), 6);
+    EXPECT_EQ(route.Busca(first), 0);
+    EXPECT_EQ(route.Busca(fourth), 3);
+    EXPECT_NEAR(Pixel(route[4].Coord).x, 600, 1);
+    EXPECT_NEAR(Pixel(route[5].Coord).x, 300, 1);
+}
+
 TEST_F(Editing, ARoundTripEndsWithASecondClickOnItsStart) {
     const auto& route = Made<TRuta>(CMD_NewRoute);
     for (const TPointIG& p : {TPointIG(200, 300), {400, 100}, {600, 300}, {200, 300}}) Click(p);
@@ -705,6 +726,15 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
         }
         Run(CMD_Stop);
     }
+
+    TVolGPS &older = Show<TVolGPS>(SavedTrack("older.trk")), &later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (const auto& [moved, seconds] : {std::pair(&older, -1000), {&later, 1000}})
+        moved->Desplaza_Todo({}, 0, 0, TDifTemps(seconds));
+    VectorP<TElementoGPS> several(2, 2, false);
+    several.Anyade(&later), several.Anyade(track);
+    view->SetObjetosSeleccionados(several);
+    Run(CMD_Play);
+    EXPECT_EQ(document->GetAnimationTrack(), track);
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {

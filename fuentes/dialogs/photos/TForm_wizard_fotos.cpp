@@ -43,11 +43,14 @@ DString ZoneOf(const TVolGPS& track) {
     return DString(ahead < 0 ? "" : "+") << text;
 }
 
-// With the time at which it was taken, by the track's clock.
+// With the time at which it was taken, by the clocks of its day or of the track's own zone.
 DString Dated(const TFoto& photo, const TDades& run) {
+    const TVolGPS& track = *run.track;
     TTempsUTC taken;
     run.WhenTaken(photo, taken);
-    return photo.nombre.nom_fitx_ext() << ": " << DateText(TTempsLocal(taken, run.track->Hora_Local_Vol()));
+    const TTempsLocal then =
+        track.hora_local_fijada ? TTempsLocal(taken, track.hora_local) : TTempsLocal(taken);
+    return photo.nombre.nom_fitx_ext() << ": " << DateText(then);
 }
 
 // Why some photos were left out; the times show a wrong clock, or the wrong track.
@@ -57,7 +60,7 @@ void AddReasons(DString& note, const TDades& run) {
     if (run.outside.empty()) return;
     std::vector<DString> photos;
     for (const TFoto* photo : run.outside) photos.push_back(Dated(*photo, run));
-    // "Taken before or after the track:"
+    // "Taken while nothing was recorded:"
     note << "\r\n\r\n" << texts[21710] << " " << photos.size() << "\r\n" << FirstLines(photos);
     // "The track begins:"
     note << "\r\n\r\n" << texts[21712] << " " << DateText(run.track->Hora__Salida_Local());
