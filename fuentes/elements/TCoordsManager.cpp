@@ -299,9 +299,15 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DS
         default:
             return false;
     }
-    const bool changed = !(before == *point_) || before.alt != point_->alt;
-    if (TElementoGPS* e = changed ? GetPadre() : nullptr) e->TeModifique();
+    const bool moved = !(before == *point_), changed = moved || before.alt != point_->alt;
+    if (TElementoGPS* e = changed ? GetPadre() : nullptr) moved ? HasMoved(*e, *point_) : e->TeModifique();
     return true;
+}
+
+void TCoordsManager::HasMoved(TElementoGPS& owner, TPuntoCoord place) {
+    const bool follows = owner.Tipo() == OBJ_Waypoint && Altura_Suelo;
+    if (follows) place.alt = Altura_Suelo(place);
+    if (!follows || !owner.Desplaza_a(place, -1, DESPL_Normal)) owner.TeModifique();
 }
 
 // Some only say how the position is shown.

@@ -7,6 +7,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
+#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
@@ -205,7 +206,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
         RememberElement(e);
         point->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
         point->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
-        e.TeModifique();
+        TCoordsManager::HasMoved(e, *point);
     }
     Modifica_Campo_Global2(val, true);
 }
