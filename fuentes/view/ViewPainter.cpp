@@ -385,7 +385,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     const bool withLegend = tracksPainted > 0 && Config->Campos.Colorear >= 0;
     if (&dc == &view_.idc)  // there it lies on top, for its mark moves while a track is played
         view_.Tool<TGadgetEscalaColorVariable>().shown = withLegend;
-    else if (TGadgetEscalaColorVariable legend; withLegend && withCompass)
+    else if (TGadgetEscalaColorVariable legend; withLegend && withCompass && exportLegend)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
     PaintCredits(view_.Datos().Mapas(), dc);
     PaintMultipleSelection(dc);
@@ -575,7 +575,7 @@ void ViewPainter::PaintDragged() {
     if (TElementoGPS* e = mouse.dragged; view_.Verifica_Objeto(e))
         e->Pinta_Drag(view_.idc, mouse.mouse, mouse.draggedPart, DRAG_Moved);
     else if (view_.Estado() == VIEW_EditingRoute && route && mouse.inside)
-        route->Pinta_Drag(view_.idc, mouse.mouse, int(view_.selectedPart), DRAG_NextWaypoint);
+        route->Pinta_Drag(view_.idc, mouse.mouse, mouse.WaypointToGoOnFrom(), DRAG_NextWaypoint);
     if (TElementoGPS* e = std::exchange(draggedIn, {})) e->Pinta_Drag(view_.idc, draggedInAt, -1, DRAG_Moved);
 }
 

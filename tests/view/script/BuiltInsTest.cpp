@@ -92,6 +92,7 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
     EXPECT_TRUE(track.Modificado());
     EXPECT_TRUE(track.nombre.es_extension("trk"));
+    EXPECT_EQ(track.puntos[1].Altura(), TPuntVol::kNoAltitude);
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
