@@ -48,6 +48,11 @@ void TGestorTags::Anyade_Lado_Vert(const TPointIG* points, int count, const char
     }
 }
 
+double TGestorTags::LeastRoom(const TRectIG& frame) {
+    constexpr double kLabelsOfLine = 2, kLinesAtBorders = 2;  // one at either end; one more across and down
+    return (frame.Ancho() + frame.Alto()) / (kMostLabels / kLabelsOfLine - kLinesAtBorders);
+}
+
 void TGestorTags::Pinta(IDCcoord& dc) {
     SetFont(dc);
     if (labels_.Numero() > kMostLabels) return;

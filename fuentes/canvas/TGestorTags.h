@@ -14,6 +14,8 @@ public:
 
     void Anyade(const TPointIG* points, int count, const char* text);
     void Pinta(IDCcoord& dc);  // nothing when there are too many to be read
+    // How far apart the lines of a grid must be at least, so that there are not too many.
+    static double LeastRoom(const TRectIG& frame);
 
 private:
     struct TLabelsTag {

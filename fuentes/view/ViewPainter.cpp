@@ -385,7 +385,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     const bool withLegend = tracksPainted > 0 && Config->Campos.Colorear >= 0;
     if (&dc == &view_.idc)  // there it lies on top, for its mark moves while a track is played
         view_.Tool<TGadgetEscalaColorVariable>().shown = withLegend;
-    else if (TGadgetEscalaColorVariable legend; withLegend && withCompass)
+    else if (TGadgetEscalaColorVariable legend; withLegend && withCompass && exportLegend)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
     PaintCredits(view_.Datos().Mapas(), dc);
     PaintMultipleSelection(dc);

@@ -1,3 +1,5 @@
+#include <wx/cmndata.h>
+
 #include "base/TUnidades.h"
 #include "devices/TTracksDisp.h"
 #include "dialogs/TForm_Guardar_Todo.h"
@@ -8,6 +10,7 @@
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "dialogs/coordinates/TForm_Anillo_Variable.h"
 #include "dialogs/maps/ConvertMaps.h"
+#include "dialogs/maps/PrinterSetup.h"
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "dialogs/tracks/TForm_Select_Track_Descargar.h"
@@ -177,6 +180,26 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     EXPECT_EQ(TextOf(form.ComboBoxScale), "1000");
     form.Close();  // by the title bar
     EXPECT_THAT(ends, testing::ElementsAre(ANSWER_Ok, ANSWER_Cancel));
+}
+
+TEST_F(Questions, PagesHaveTheSizeOfThePaperThatWasChosen) {
+    wxPrintData& chosen = PageSetup().GetPrintData();
+    const wxPrintData before = chosen;
+    struct {
+        wxPaperSize id;
+        wxSize tenths;
+        int across, down;
+    } cases[] = {{wxPAPER_NONE, {-1, -1}, 297, 210},  // nothing chosen yet
+                 {wxPAPER_A3, {-1, -1}, 420, 297},    // the toolkit's window tells only the name
+                 {wxPAPER_NONE, {5000, 7000}, 700, 500}};
+    for (const auto& c : cases) {
+        chosen.SetPaperId(c.id);
+        chosen.SetPaperSize(c.tenths);
+        EXPECT_EQ(PaperSize(true).x, c.across);
+        EXPECT_EQ(PaperSize(true).y, c.down);
+        EXPECT_EQ(PaperSize(false).x, c.down);
+    }
+    chosen = before;
 }
 
 TEST_F(Questions, MapsAreNeverConvertedInVainOrOntoThemselves) {

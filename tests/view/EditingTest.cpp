@@ -3,6 +3,7 @@
 
 #include "WithController.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/TCoordsManager.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -314,10 +315,12 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     TValCampo altitude(900, "900", nullptr), latitude(42, "", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointAltitude, altitude));
     TElementoGPS& position = *waypoint.Retorna_Val_Campo_Elemento(CAMPO_WaypointCoordinates);
+    TCoordsManager::Altura_Suelo = [](const TPuntoCoord& p) { return float(100 * p.Lat()); };
     ASSERT_TRUE(ChangeField(document.get(), position, TEnumCampo(CAMPO_CoordLatitude), latitude));
     EXPECT_NEAR(waypoint.Coord.Lat(), 42, 1e-6);
+    EXPECT_NEAR(waypoint.Coord.alt, 4200, 0.1);
     Run(CMD_Undo);
-    EXPECT_TRUE(waypoint.Coord == place && waypoint.HasAltitude());
+    EXPECT_TRUE(waypoint.Coord == place && waypoint.Coord.alt == 900);
     Run(CMD_Undo);
     EXPECT_FALSE(waypoint.HasAltitude() || file.Modificado());
     TValCampo found(0, "Found it", nullptr);
@@ -723,6 +726,15 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
         }
         Run(CMD_Stop);
     }
+
+    TVolGPS &older = Show<TVolGPS>(SavedTrack("older.trk")), &later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (const auto& [moved, seconds] : {std::pair(&older, -1000), {&later, 1000}})
+        moved->Desplaza_Todo({}, 0, 0, TDifTemps(seconds));
+    VectorP<TElementoGPS> several(2, 2, false);
+    several.Anyade(&later), several.Anyade(track);
+    view->SetObjetosSeleccionados(several);
+    Run(CMD_Play);
+    EXPECT_EQ(document->GetAnimationTrack(), track);
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {

@@ -247,6 +247,7 @@ TEST_F(Export, PagesAreTrueToScaleAndJoinInEveryProjection) {
         EXPECT_LT(distancia(layout.Page(0).PlaneAt({double(page.width), double(page.height)}),
                             page.PlaneAt({0, 0})),
                   0.01);
+        for (int i = 0; i < layout.Pages(); i++) EXPECT_EQ(layout.Page(i).legend, i == 1) << i;
 
         EXPECT_TRUE(PageLayout(area, {200, 100}, 25000, false).CutsArea());
         EXPECT_NEAR(PageLayout(area, {200, 100}, -1, true).Scale(), 80000, 1500);

@@ -147,6 +147,19 @@ TEST_F(Grid, Labels) {
     Pinta();
     EXPECT_GT(labelled, PaintedPixels(top) + 50);
 
+    // Without a step, the numbers of the lines find room on all screens and papers.
+    for (const float pixelsOfPoint : {1.f, 2.f}) {
+        view.screen_scale = pixelsOfPoint;
+        const auto painted = [&](bool labels) {
+            AskGrid(false, 0, labels);
+            Look("UTM 31N", 3, 41, 0.0201);
+            Pinta();
+            return PaintedPixels(top);
+        };
+        EXPECT_GT(painted(true), painted(false) + 50) << pixelsOfPoint;
+    }
+    view.screen_scale = 1;
+
     // A line may have a point just where its label belongs.
     std::vector<TPointIG> every_pixel;
     for (int x = 0; x < 100; x++) every_pixel.emplace_back(x, 500);

@@ -45,12 +45,14 @@ bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DStrin
 
     ViewPainter& painter = view_.Tool<ViewPainter>();
     painter.exportMonitor = &monitor;
+    painter.exportLegend = sheet.legend;
     if (content_ == SheetContent::WholeView)
         painter.Pinta_Elementos_Fijos(dc);
     else
         painter.Pinta_Charts(dc);
     if (content_ == SheetContent::MapsAndData) painter.PaintData(dc);
     painter.exportMonitor = nullptr;
+    painter.exportLegend = true;
     dc.EndPaint();
 
     for (const TMapa* map : webMaps) tilesMissing |= LacksTiles(map->lastMessage);

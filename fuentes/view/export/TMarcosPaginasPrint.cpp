@@ -1,7 +1,6 @@
 #include "view/export/TMarcosPaginasPrint.h"
 
 #include <wx/app.h>
-#include <wx/paper.h>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/maps/PrinterSetup.h"
@@ -14,19 +13,6 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/export/MapPrintout.h"
 
-namespace {
-
-// Millimetres; A4 until the user chooses another one.
-vector2D Paper(bool landscape) {
-    if (PageSetup().GetPaperId() == wxPAPER_NONE && PageSetup().GetPaperSize().x <= 0)
-        PageSetup().SetPaperSize(wxPAPER_A4);
-    const wxSize size = PageSetup().GetPaperSize();
-    const double shorter = std::min(size.x, size.y), longer = std::max(size.x, size.y);
-    return landscape ? vector2D(longer, shorter) : vector2D(shorter, longer);
-}
-
-}  // namespace
-
 TMarcosPaginasPrint::TMarcosPaginasPrint(TVisor_VarnoGPS& view) : view_(view) {}
 TMarcosPaginasPrint::~TMarcosPaginasPrint() = default;
 
@@ -36,7 +22,8 @@ void TMarcosPaginasPrint::Imprimir_Rect(const Sheet& area) {
     form_->landscape = true;
     form_->severalPages = false;
     form_->scale =
-        PageLayout(area, MapPrintout::RoomOn(Paper(true)), TForm_Imprimir_Mapa::kFitToPaper, false).Scale();
+        PageLayout(area, MapPrintout::RoomOn(PaperSize(true)), TForm_Imprimir_Mapa::kFitToPaper, false)
+            .Scale();
     form_->onPreview = [this] { LayOut(); };
     form_->check = [this](DString& text) { return Check(text); };
     form_->onEnd = [this](int result) {
@@ -48,7 +35,8 @@ void TMarcosPaginasPrint::Imprimir_Rect(const Sheet& area) {
 }
 
 void TMarcosPaginasPrint::LayOut() {
-    layout_.emplace(area_, MapPrintout::RoomOn(Paper(form_->landscape)), form_->scale, form_->severalPages);
+    layout_.emplace(area_, MapPrintout::RoomOn(PaperSize(form_->landscape)), form_->scale,
+                    form_->severalPages);
     view_.Repaint();
 }
 

@@ -54,17 +54,20 @@ void ForEachSample(double from, double to, int pieces, F f) {
     for (int i = 0; i <= pieces; i++) f(from + (to - from) * i / pieces);
 }
 
-// The first of them that leaves room between its lines.
-double StepInSight(std::span<const double> steps, double pixelsOfOne) {
-    constexpr double kRoom = 100;  // pixels
-    const auto found = std::ranges::find_if(steps, [=](double step) { return step * pixelsOfOne >= kRoom; });
+// The first of them that leaves room between its lines, and for their labels round a large view.
+double StepInSight(std::span<const double> steps, double pixelsOfOne, IDCcoord& dc, bool labelled) {
+    constexpr double kRoom = 100;  // pixels of a common screen
+    const TRectIG view = dc.GetClientRectV();
+    const double room = std::max(kRoom * dc.screen_scale, labelled ? TGestorTags::LeastRoom(view) : 0);
+    const auto found = std::ranges::find_if(steps, [=](double step) { return step * pixelsOfOne >= room; });
     return found == steps.end() ? steps.back() : *found;
 }
 
 double MetresBetweenLines(IDCcoord& dc) {
     constexpr double kSteps[] = {100, 200, 500, 1000, 2000, 5000, 10000, 20000, 50000, 100000};
     const double kilometres = Config->Mapa.Escala_Rejilla_UTM;
-    return kilometres > 0 ? kilometres * 1000 : StepInSight(kSteps, dc.Escala());
+    return kilometres > 0 ? kilometres * 1000
+                          : StepInSight(kSteps, dc.Escala(), dc, Config->Mapa.Pinta_Labels_Rejilla_Proy);
 }
 
 double DegreesBetweenLines(IDCcoord& dc) {
@@ -73,7 +76,7 @@ double DegreesBetweenLines(IDCcoord& dc) {
                                  10,      15,          30};
     const double pixels = kMetresOfDegree * dc.Escala();
     double step = Config->Mapa.Escala_Rejilla_Grados;
-    if (step <= 0) return StepInSight(kSteps, pixels);
+    if (step <= 0) return StepInSight(kSteps, pixels, dc, Config->Mapa.Pinta_Labels_Rejilla_Grad);
     for (const double wider : {2, 5, 10, 15, 30})
         if (step < wider && step * pixels < kClosest) step = wider;
     return step;
