@@ -178,6 +178,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
                       : meant == selected ? int(view.selectedPart)
                                           : -1;
     const int position = pasted.size() == 1 ? place : -1;
+    const bool isInserted = pasted.front()->Tipo() == OBJ_Waypoint;  // else it comes to the end
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
@@ -191,7 +192,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     if (!last || !view.Verifica_Objeto(last)) return;
     if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
-    view.SetObjetoSeleccionado(call.made = last, last == route ? position : -1, true);
+    view.SetObjetoSeleccionado(call.made = last, last == route && isInserted ? position : -1, true);
 }
 
 StateOfCommand WhenAllowed(Allowed what) {
