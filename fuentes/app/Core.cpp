@@ -18,7 +18,6 @@
 #include "frames/simulator/TFrame_Control_Simulador.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
-#include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -114,8 +113,8 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onNewPosition = [&] {
         if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
         if (auto* properties = window.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
-        if (auto* tree = window.Frames().Find<TCFrame_Arbol_Datos>(); tree && IsRecording())
-            tree->InvalidateAll(nullptr);  // the recording has grown
+        // Recordings have grown, and friends have moved, or not been heard for longer.
+        if (auto* tree = window.Frames().Find<TCFrame_Arbol_Datos>()) tree->InvalidateAll(nullptr);
     };
     if (Registro.EsModoProto())
         w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };

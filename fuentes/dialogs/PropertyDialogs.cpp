@@ -9,6 +9,7 @@
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/search/TFrame_GeoCodes.h"
+#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/Fields.h"
@@ -54,10 +55,14 @@ static DString FieldName(TEnumCampo field) {
     return name;
 }
 
-static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
+static bool ChoosePosition(TElementoGPS& element, TEnumCampo field, TValCampo& value) {
     auto* point = static_cast<TPuntoCoord*>(value.objeto);
-    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr,
-                                       OpenData());
+    if (!point) return false;
+    const TPuntoCoord before = *point;
+    if (!Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr, OpenData()))
+        return false;
+    if (!(before == *point) && before.alt == point->alt) TCoordsManager::HasMoved(element, *point);
+    return true;
 }
 
 // One coordinate, in the system that the element tells.
@@ -67,12 +72,21 @@ static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo&
                            element.Retorna_Val_Campo_Global1(CAMPO_CoordProjection, told, false, false);
     TForm_Show_Frame dialog;
     auto* frame = new TFrame_Coordenada_Angular(&dialog);  // the dialog's
-    frame->Activa(field == CAMPO_CoordY || field == CAMPO_CoordLatitude, value.valor, true,
-                  projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
+    const bool latitude = field == CAMPO_CoordY || field == CAMPO_CoordLatitude;
+    frame->Activa(latitude, value.valor, true, projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
+    std::optional<TPuntoGrados> pasted;
+    if (!projected)
+        frame->onPosition = [&](const TPuntoGrados& position) {
+            pasted = position;
+            frame->Activa(latitude, latitude ? position.y : position.x, true, PROY_LatLon);
+        };
     dialog.Caption = FieldName(field);
     dialog.canAccept = [&] { return frame->Lee(value.valor, true); };
     if (dialog.ShowModalFrame(frame, true) != ANSWER_Ok) return false;
     value.texto = "";  // the former value's, which would count before the number
+    if (!pasted) return true;
+    (latitude ? pasted->y : pasted->x) = value.valor;
+    value.texto.Dsprintf("%.9f, %.9f", pasted->y, pasted->x);
     return true;
 }
 

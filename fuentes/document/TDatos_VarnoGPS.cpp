@@ -54,6 +54,9 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
         return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&
                address.A_StrTot(text, false, ", ");
     };
+    TCoordsManager::Altura_Suelo = [this](const TPuntoCoord& point) {
+        return Altura_Suelo(point, true, TBaliza::kNoAltitude);
+    };
     loaded_->padre = parent;
     CreateCollections(*this, parent);
     Config->PickTolerancePixels = float(Config->Windows.UIWindowsScale * 5 + 10);
@@ -62,6 +65,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
 TDatos_VarnoGPS::~TDatos_VarnoGPS() {
     OpenElementOf = nullptr;
     TCoordsManager::Direccion = nullptr;
+    TCoordsManager::Altura_Suelo = nullptr;
     garbage.Vacia();
     // Their parents may be gone already, or go before them.
     for (auto& c : collections_)

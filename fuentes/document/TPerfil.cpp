@@ -327,8 +327,8 @@ void TPerfil::TakeNewEditions() {
         for (TFitxPerfil& map : *list) map.name = NewestEdition(map.name);
 }
 
+// A disk that doesn't answer would hold up the program: it isn't asked for what is listed anyway.
 void TPerfil::Verifica_Existencia() {
-    TakeNewEditions();
     for (Files* list : Lists())
         std::erase_if(*list, [](const TFitxPerfil& entry) {
             const bool absentFile = entry.absent && entry.name.strstr("://") < 0;

@@ -19,7 +19,7 @@ struct TFitxPerfil {
     std::vector<std::string> hiddenMembers = {};
     DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
-    bool absent = false;                                // its disk isn't there: it is listed on
+    bool absent = false;                                // it is listed on while its disk isn't there
     bool main = false;                                  // the main map, or the active waypoint file
     DString filter = {};                                // the formula that chooses a vector map's shapes
     int place = -1;  // of maps and elevation models among each other, 0 in front; -1: as they come
@@ -28,8 +28,8 @@ struct TFitxPerfil {
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.
 //
 // PRF is a text format that keeps neither hidden marks nor transparency; CJT and XCJT are XML, though old CJT
-// files are text. Names below the workspace's folder are stored relative to it. Open files that are gone
-// aren't written.
+// files are text. Names below the workspace's folder are stored relative to it. Files that are
+// gone aren't written, unless they are `absent`.
 class TPerfil {
 public:
     using Files = std::vector<TFitxPerfil>;

@@ -44,7 +44,8 @@ void TCoordsManager::SetCoords(TPuntoCoord& point, bool editable, bool withAltit
     projected_ = {};
     projectedOk_ = false;
     projection_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
-    datum_display_ = settingDatum_ = datum_ = coords.DatumDisplay;
+    settingDatum_ = coords.DatumDisplay;
+    datum_display_ = settingDatum_ == projection_.Datum_Preferido() ? coords.Datum : coords.DatumDisplay;
     degreesMode_ = coords.Modo_Grados_Min_Seg;
     nombre = PtrIdiomaDef->DudazUZI[21];  // "Coordinates"
     x_ = y_ = "";
@@ -223,7 +224,13 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val,
     }
 }
 
+// A text may tell the whole position.
 bool TCoordsManager::ChangeDegrees(bool latitude, const TValCampo& val, DString& error) {
+    if (TPuntoGrados whole; whole.LeeEx(val.texto, error)) {
+        datumPoint_.SetDegrees(whole.x, whole.y);
+        AntiCalcula_CoordD();
+        return true;
+    }
     double degrees = val.valor;
     bool isLatitude = latitude;
     if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, degrees, error)) return false;
@@ -292,9 +299,15 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DS
         default:
             return false;
     }
-    const bool changed = !(before == *point_) || before.alt != point_->alt;
-    if (TElementoGPS* e = changed ? GetPadre() : nullptr) e->TeModifique();
+    const bool moved = !(before == *point_), changed = moved || before.alt != point_->alt;
+    if (TElementoGPS* e = changed ? GetPadre() : nullptr) moved ? HasMoved(*e, *point_) : e->TeModifique();
     return true;
+}
+
+void TCoordsManager::HasMoved(TElementoGPS& owner, TPuntoCoord place) {
+    const bool follows = owner.Tipo() == OBJ_Waypoint && Altura_Suelo;
+    if (follows) place.alt = Altura_Suelo(place);
+    if (!follows || !owner.Desplaza_a(place, -1, DESPL_Normal)) owner.TeModifique();
 }
 
 // Some only say how the position is shown.

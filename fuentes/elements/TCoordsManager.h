@@ -27,6 +27,12 @@ public:
     // search for addresses.
     static inline std::function<bool(const TPuntoCoord&, float metres, DString& address)> Direccion;
 
+    // Metres, below -999 where the ground isn't known. Filled by the elevation models.
+    static inline std::function<float(const TPuntoCoord&)> Altura_Suelo;
+    // After the position was typed or pasted: a waypoint gets the ground's altitude there, as when it is
+    // dragged.
+    static void HasMoved(TElementoGPS& owner, TPuntoCoord place);
+
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;

@@ -36,7 +36,7 @@ bool FailWithUnknownDatum(DString& error, std::string_view name) {
 }
 
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file) {
-    // "%s ends early"
+    // "%s is cut short or damaged..."
     AddNote(error, DString().Dsprintf(PtrIdiomaDef->Vuelos[20500], file.nom_fitx_ext().c_str()));
 }
 

@@ -109,6 +109,7 @@ DString PointComment(const TPuntVol& point);  // the name of its waypoint, else 
 // As Importa_Puntos, without telling the track.
 void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
                   bool headers);
+void TakePoints(TVolGPS& track, TVolGPS& other, bool at_end);  // all of the other's, which is left empty
 constexpr const char* kSpeedPerCadenceKey = "TrkPnt:velcad";
 void RegisterTrackFields();  // does nothing on other threads than the main one
 

@@ -15,6 +15,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TDiccionarioZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
@@ -190,7 +191,7 @@ bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion&
 bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                  const char* options) {
     const TStringNomFitx target = name;
-    if (loader_ && target.View() == loader_->openFile.View()) {
+    if (loader_ && target.View() == loader_->openFile.View() && !FileStamps::ChangedElsewhere(target)) {
         // Edits went into the file as they were made, but for those that failed.
         for (TPolilineaCoords& feature : features.lineas)
             if (feature.bits.modificado && feature.id_origen > 0)

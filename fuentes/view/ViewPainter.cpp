@@ -575,7 +575,7 @@ void ViewPainter::PaintDragged() {
     if (TElementoGPS* e = mouse.dragged; view_.Verifica_Objeto(e))
         e->Pinta_Drag(view_.idc, mouse.mouse, mouse.draggedPart, DRAG_Moved);
     else if (view_.Estado() == VIEW_EditingRoute && route && mouse.inside)
-        route->Pinta_Drag(view_.idc, mouse.mouse, int(view_.selectedPart), DRAG_NextWaypoint);
+        route->Pinta_Drag(view_.idc, mouse.mouse, mouse.WaypointToGoOnFrom(), DRAG_NextWaypoint);
     if (TElementoGPS* e = std::exchange(draggedIn, {})) e->Pinta_Drag(view_.idc, draggedInAt, -1, DRAG_Moved);
 }
 

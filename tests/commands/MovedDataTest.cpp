@@ -190,6 +190,7 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsAlwaysInOneOfTheTwo) {
             own.bits.autoguardar = true;
             go(*own.ElemN(0), target);
             EXPECT_EQ(own.Numero(), 1);
+            Run(CMD_Copy, nullptr, target.ElemN(0)), Paste(*view);
             view->Guarda_Elementos_autoguardar();
             EXPECT_THAT(Lee(docs / "own.gpx"), testing::HasSubstr("\"45"));
             end(target);

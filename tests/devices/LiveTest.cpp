@@ -195,6 +195,19 @@ TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
     EXPECT_NEAR(byLog.Rumbo_Proa, 234.3 * M_PI / 180, 1e-4);
 }
 
+TEST_F(LivePositions, TellTheAirSpeedThatAFlightInstrumentMeasures) {
+    Open("NMEA");
+    for (const auto& [sentence, speed] : {std::pair("VMVABD,545.4,M,530.0,M,-1.1,,,MS,0.0,KH,,C", 0.f),
+                                          {"VMVABD,545.4,M,530.0,M,-1.1,,,MS,36.0,KH,12.4,C", 10.f},
+                                          {"D,-11,95000,0,54,12,0,0,0,,,0,", 15.f}}) {
+        cable.Write(Sentence(sentence));
+        ASSERT_TRUE(live.Poll());
+        EXPECT_FLOAT_EQ(live.Fix().Vel_Aire, speed) << sentence;
+        EXPECT_EQ(live.Fix().Hay_Vel_Aire, speed > 0) << sentence;
+        EXPECT_EQ(live.Fix().Hay_Temperatura, speed > 0) << sentence;
+    }
+}
+
 TEST_F(LivePositions, KnowTheDepthBelowTheSurfaceOrTheKeel) {
     Open("NMEA");
     for (const auto& [sentence, depth] :

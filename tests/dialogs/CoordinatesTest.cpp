@@ -114,19 +114,29 @@ TEST_F(Coordinates, AProposalGivesWayToWhatIsTypedAndAnOwnValueStays) {
 
 TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
     RegisterDialogs();
-    TPuntoCoord point(TPuntoGrados(2, 41.5));
-    TCoordsManager& position = *TCoordsManager::GetGlobalCoordsManager(point, nullptr, true, false);
-    TValCampo latitude;
-    position.Retorna_Val_Campo_Global1(CAMPO_CoordLatitude, latitude, false, true);
-    InForm<TForm_Show_Frame>([](auto& form) {
-        for (wxWindow* child : form.PanelFrame->GetChildren())
-            if (auto* angle = dynamic_cast<TFrame_Coordenada_Angular*>(child)) angle->EditGr2->Text = "42";
-        Press(form, "BotOk");
-    });
-    ASSERT_TRUE(TPropertyEditorZKV::Dialogs[MAG_AngleCoordinate](position, CAMPO_CoordLatitude, latitude));
-    DString error;
-    EXPECT_TRUE(position.Modifica_Campo_Global2(CAMPO_CoordLatitude, latitude, error));
-    EXPECT_NEAR(point.Lat(), 42.5, 1e-6);
+    for (const auto& [pasted, lon, lat] : {std::tuple{"", 2.0, 42.5}, {"12.5 S 77.25 W", -77.25, -42.5}}) {
+        TPuntoCoord point(TPuntoGrados(2, 41.5));
+        TCoordsManager& position = *TCoordsManager::GetGlobalCoordsManager(point, nullptr, true, false);
+        TValCampo latitude;
+        position.Retorna_Val_Campo_Global1(CAMPO_CoordLatitude, latitude, false, true);
+        InForm<TForm_Show_Frame>([&](auto& form) {
+            for (wxWindow* child : form.PanelFrame->GetChildren()) {
+                auto* angle = dynamic_cast<TFrame_Coordenada_Angular*>(child);
+                if (!angle) continue;
+                Clipboard_SetTextBuf(pasted);
+                if (*pasted) angle->EditGr2->Paste();
+                Wait();
+                angle->EditGr2->Text = "42";
+            }
+            Press(form, "BotOk");
+        });
+        ASSERT_TRUE(
+            TPropertyEditorZKV::Dialogs[MAG_AngleCoordinate](position, CAMPO_CoordLatitude, latitude));
+        DString error;
+        EXPECT_TRUE(position.Modifica_Campo_Global2(CAMPO_CoordLatitude, latitude, error));
+        EXPECT_NEAR(point.Lat(), lat, 1e-6);
+        EXPECT_NEAR(point.Lon(), lon, 1e-6);
+    }
 }
 
 // cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000
@@ -148,6 +158,9 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
         const std::string seconds = TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg);
         for (const char* datum : {"CH-1903", "European 1950"}) Choose(*frame.ComboBoxDatums, datum);
         EXPECT_NE(TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg), seconds);
+        for (const EProyeccion system : {PROY_Swiss, PROY_UTM})
+            Choose(*frame.ComboBoxSistema, NameOf(system));
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "European 1950");  // as the user chose
         Press(form, "BotOk");
     });
     ASSERT_TRUE(Ejecuta_TDialogUTM(point, "Go to", false, false, false));
@@ -198,6 +211,8 @@ TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
             EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
             frame.Frame_Coordenada_X_o_lat->EditGr2->Text = x;
             frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = y;
+            Choose(*frame.ComboBoxSistema, NameOf(PROY_LatLon));
+            EXPECT_EQ(TextOf(frame.ComboBoxDatums), "WGS 84");  // the other was the grid's
             Press(form, "BotOk");
         });
         ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
@@ -279,7 +294,11 @@ TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     EXPECT_TRUE(projection == before);
 
     InForm<TForm_Proyeccion>([](auto& form) {
-        Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_BNG));
+        TFrame_Proyecciones& frame = *form.Frame_Proyecciones;
+        for (const EProyeccion kind : {PROY_Swiss, PROY_UTM})
+            Choose(*frame.ComboBoxProyecciones, NameOf(kind));
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "WGS 84");
+        Choose(*frame.ComboBoxProyecciones, NameOf(PROY_BNG));
         Press(form, "BotOk");
     });
     EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, &datum));

@@ -211,17 +211,23 @@ TEST_F(TrackFiles, StayAsTheyWereOnAFullDiskOrACancel) {
     }
 }
 
-TEST_F(TrackFiles, OpenWithTheirWholePointsWhenTheyEndEarly) {
+TEST_F(TrackFiles, OpenWithTheirWholePointsWhenTheyEndEarlyOrAreDamaged) {
     Fill();
     for (const std::string extension : {"trk", "igc", "gpx", "plt", "log", "tcx", "kml"}) {
         SCOPED_TRACE(extension);
         std::string text = Save(track, "a." + extension);
         const char* lastLatitude = extension == "igc" ? "410105" : extension == "log" ? "4101.05" : "41.0175";
         ASSERT_NE(text.rfind(lastLatitude), text.npos) << text;
-        const auto read = Open("cut." + extension, text.substr(0, text.rfind(lastLatitude) + 4));
-        EXPECT_EQ(read->NumeroPuntos(), 39);
-        EXPECT_THAT(Error(), StartsWith("@"));
-        EXPECT_TRUE(read->bits.nuevo);  // saving asks for a name
+        const size_t end = text.rfind(lastLatitude) + 4;
+        std::vector<std::string> broken{text.substr(0, end)};
+        if (extension == "gpx" || extension == "tcx" || extension == "kml")
+            broken.push_back(text.replace(end, 8, 8, '\0'));
+        for (const std::string& file : broken) {
+            const auto read = Open("cut." + extension, file);
+            EXPECT_EQ(read->NumeroPuntos(), 39);
+            EXPECT_THAT(Error(), StartsWith("@"));
+            EXPECT_TRUE(read->bits.nuevo);  // saving asks for a name
+        }
     }
 }
 
@@ -231,7 +237,7 @@ TEST_F(TrackFiles, OfNoiseAreNoEmptyTracks) {
         DString reason;
         EXPECT_FALSE(TVolGPS().Lee(file, reason)) << name;
         EXPECT_THAT(reason.c_str(), testing::HasSubstr(name));
-        EXPECT_EQ(reason.strstr("ends early"), -1) << reason.c_str();
+        EXPECT_EQ(reason.strstr("cut short"), -1) << reason.c_str();
     }
 }
 

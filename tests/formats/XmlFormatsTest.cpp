@@ -232,8 +232,8 @@ TEST_F(XmlFormats, OneTrackTakesAllTracksOfAFileAndLeavesAMixedFileAlone) {
     EXPECT_THAT(Breaks(*track), ElementsAre(3, 4, 7));
     EXPECT_EQ(track->nombre, files / "a.trk");
 
-    for (const auto& [text, reason] :
-         {std::pair("<gpx>" + kRoute + "</gpx>", "No trk sections"), {"<gpx><trk></gpx>", "line 1"}}) {
+    for (const auto& [text, reason] : {std::pair("<gpx>" + kRoute + "</gpx>", "No trk sections"),
+                                       {"<gpx><trk></gpx>", "could not read"}}) {
         EXPECT_FALSE(TVolGPS().Lee(files.Set("b.gpx", text), error));
         EXPECT_THAT(Error(), HasSubstr(reason));
     }

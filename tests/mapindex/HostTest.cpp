@@ -475,7 +475,7 @@ TEST_F(Host, FitTrackKeepsItsAltitudes) {
     TVolGPS cut(nullptr);
     EXPECT_TRUE(cut.Lee(In("a.fit"), error, nullptr));
     EXPECT_EQ(cut.NumeroPuntos(), 2);
-    EXPECT_THAT(error.c_str(), HasSubstr("a.fit ends early"));
+    EXPECT_THAT(error.c_str(), HasSubstr("a.fit is cut short"));
 }
 
 TEST_F(Host, AFitFileWithoutRecordsIsRefused) {

@@ -74,6 +74,19 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     EXPECT_EQ(folder.Lee("a.shp.bak"), original);
 }
 
+TEST_F(Shapefile, WhatAnotherProgramHasWrittenMeanwhileStays) {
+    Make({"POINT (1 1)", "POINT (2 2)", "POINT (3 3)"});
+    OpenVector map(plugIn, file);
+    map.Read();
+    EXPECT_TRUE(map.Delete(1));
+    Make({"POINT (7 7)", "POINT (8 8)", "POINT (9 9)", "POINT (5 5)"});
+    const std::string theirs = AsGdalReads();
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Point, {{.x = 4}}), 0);
+    EXPECT_FALSE(map.Delete(3));
+    EXPECT_TRUE(map.Close());
+    EXPECT_EQ(AsGdalReads(), theirs);
+}
+
 TEST_F(Shapefile, ChangesThatBelongTogetherAreOneWrite) {
     Make({"LINESTRING (1 1,1 2)", "LINESTRING (2 1,2 2)", "LINESTRING (3 1,3 2)"});
     const std::string original = folder.Lee("a.shp");

@@ -46,6 +46,13 @@ TEST_F(Conversion, ATrackDroppedOnALayerBecomesLinesAndATrackAgain) {
     EXPECT_EQ(whole.puntos[2].GetDatoAux(whole.tipo_dato_aux), -1);
 }
 
+TEST_F(Conversion, APolygonsTrackGoesAllTheWayRoundEachOfItsRings) {
+    TVolGPS track;
+    Exportar_Polilinea_a_Track(Polygon({Square(0, 0, 100), Square(10, 10, 20)}), nullptr, track, false, true);
+    EXPECT_EQ(track.puntos.Numero(), 10);
+    EXPECT_NEAR(track.distancia, 480, 2);
+}
+
 TEST_F(Conversion, WaypointsAndRoutes) {
     TBalizas waypoints, again;
     TBaliza& waypoint = waypoints.Anyade();

@@ -209,6 +209,60 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
     }
 }
 
+TEST_F(Guidance, WhereTwoMapsMeetItIsAsWithinOne) {
+    const struct {
+        std::vector<std::vector<Spot>> west, east;
+        Spot from, to;
+        std::vector<int> said;
+        const char* road = "";  // of the first turn
+    } cases[] = {
+        {{{{-500, 0}, {0, 0}}, {{0, 0}, {-20, -300}}}, {{{0, 0}, {500, 0}}}, {-400, 0}, {400, 0}, {}},
+        {{{{-500, 0}, {0, 0}}}, {{{0, 0}, {500, 0}}, {{0, 0}, {20, 300}}}, {400, 0}, {-400, 0}, {}},
+        {{{{-500, 0}, {0, 0}}},
+         {{{0, 0}, {500, 0}}, {{0, 0}, {20, -300}}},
+         {-400, 0},
+         {19, -280},
+         {NAV_TurnRight},
+         "east 1"},
+        {{{{-500, 0}, {0, 0}}, {{0, 0}, {-20, 300}}},
+         {{{0, 0}, {500, 0}}},
+         {-400, 0},
+         {-19, 280},
+         {NAV_TurnLeft},
+         "west 1"}};
+    const auto networks = BuildBothSides([&](int side) {
+        for (int i = 0; i < std::ssize(cases); i++)
+            for (int k = 0; const std::vector<Spot>& line : side < 0 ? cases[i].west : cases[i].east) {
+                std::vector<Spot> spots;
+                for (const Spot spot : line) spots.push_back(spot + Spot(0, i * 2000));
+                Road(DString(side < 0 ? "west " : "east ") << k++, spots);
+            }
+    });
+    Link(networks);
+    for (int i = 0; i < std::ssize(cases); i++) {
+        const auto& [west, east, from, to, said, road] = cases[i];
+        ASSERT_TRUE(Find(from + Spot(0, i * 2000), to + Spot(0, i * 2000))) << i;
+        EXPECT_EQ(Instructions(), said) << i;
+        EXPECT_STREQ(said.empty() ? "" : route[1].nombre.c_str(), road) << i;
+    }
+}
+
+TEST_F(Guidance, RoundaboutExitsAreCountedAcrossTheBorderOfTwoMaps) {
+    const auto arc = [](int from, int to) {
+        std::vector<Spot> spots;
+        for (int degrees = from; degrees >= to; degrees -= 30) spots.push_back(Towards(degrees, 25));
+        return spots;
+    };
+    Link(BuildBothSides([&](int side) {
+        Road("", side < 0 ? arc(360, 180) : arc(180, 0), Roundabout, 1);
+        for (const int arm : {60, 120}) Road("", {Towards(side * arm, 25), Towards(side * arm, 300)});
+    }));
+    for (const auto& [arm, exit] : {std::pair(-120, 0), {120, 1}, {60, 2}}) {
+        ASSERT_TRUE(Find(Towards(-60, 200), Towards(arm, 200))) << arm;
+        EXPECT_THAT(Instructions(), ElementsAre(NAV_RoundaboutExit1 + exit, NAV_RoundaboutExitTaken)) << arm;
+    }
+}
+
 TEST_F(Guidance, DetailingInStretchesEndsWithTheSameRoute) {
     std::vector<Spot> stairs{{0, 0}};
     for (int i = 0; i < 90; i++) {

@@ -252,25 +252,10 @@ TEST_F(Search, AWalkerIsNotLedRoundByTheMainRoads) {
 }
 
 TEST_F(Search, MapsOfOneSeriesAreJoinedAtTheirBorder) {
-    struct WithBorder : TRedCreator {
-        void Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces&, TMonitorProc&) override {
-            for (TExtremoLinea& end : ends) end.international = std::abs(end.position.x - 9.5) < 1e-4;
-        }
-    };
-    std::vector<TRedMapa*> networks;
-    for (const int side : {-1, 1}) {
-        map = nullptr;
-        Road("", {{0, 0}, {side * 5000.0, 0}});
-        Build({}, WithBorder());
-        networks.push_back(&Network());
-    }
+    const auto networks = BuildBothSides([&](int side) { Road("", {{0, 0}, {side * 5000.0, 0}}); });
     EXPECT_FALSE(Find(Spot(-4000, 0), Spot(4000, 0)));
     EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[196]);
-    for (const int i : {0, 1}) {
-        networks[i]->idInternacional = 2 + i;
-        networks[i]->borderNodes.at(0).idInternacional = 3 - i;
-        networks[i]->borderNodes[0].otherNode = networks[!i]->borderNodes.at(0).node;
-    }
+    Link(networks);
     EXPECT_NEAR(Metres({-4000, 0}, {4000, 0}), 8000, 5);
     EXPECT_NEAR(Metres({4000, 0}, {-4000, 0}), 8000, 5);
 }

@@ -80,6 +80,33 @@ protected:
             << error.c_str();
     }
 
+    // Of two maps that meet at x = 0; side: -1 draws the western one, 1 the other. Link joins them.
+    std::array<TRedMapa*, 2> BuildBothSides(const std::function<void(int side)>& draw) {
+        struct WithBorder : TRedCreator {
+            void Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces&, TMonitorProc&) override {
+                for (TExtremoLinea& end : ends) end.international = std::abs(end.position.x - 9.5) < 1e-6;
+            }
+        };
+        std::array<TRedMapa*, 2> networks{};
+        for (const int side : {-1, 1}) {
+            map = nullptr;
+            draw(side);
+            Build({.useIntersections = true}, WithBorder());
+            networks[side > 0] = &Network();
+        }
+        return networks;
+    }
+    static void Link(const std::array<TRedMapa*, 2>& networks) {
+        for (const int i : {0, 1}) {
+            networks[i]->idInternacional = 2 + i;
+            for (TNodoMapaEx& border : networks[i]->borderNodes)
+                for (const TNodoMapaEx& twin : networks[!i]->borderNodes)
+                    if (Distancia(networks[i]->GetNodoCoords(border.node),
+                                  networks[!i]->GetNodoCoords(twin.node)) < 1)
+                        border.idInternacional = 3 - i, border.otherNode = twin.node;
+        }
+    }
+
     void OpenMap(const TStringNomFitx& file) {
         map = new TMapa(&Maps());
         ASSERT_TRUE(map->Lee(file, error, &monitor) && Maps().Anyade_Chart(map, error, &monitor, nullptr))

@@ -3,6 +3,7 @@
 
 #include "WithController.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/TCoordsManager.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -314,10 +315,12 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     TValCampo altitude(900, "900", nullptr), latitude(42, "", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointAltitude, altitude));
     TElementoGPS& position = *waypoint.Retorna_Val_Campo_Elemento(CAMPO_WaypointCoordinates);
+    TCoordsManager::Altura_Suelo = [](const TPuntoCoord& p) { return float(100 * p.Lat()); };
     ASSERT_TRUE(ChangeField(document.get(), position, TEnumCampo(CAMPO_CoordLatitude), latitude));
     EXPECT_NEAR(waypoint.Coord.Lat(), 42, 1e-6);
+    EXPECT_NEAR(waypoint.Coord.alt, 4200, 0.1);
     Run(CMD_Undo);
-    EXPECT_TRUE(waypoint.Coord == place && waypoint.HasAltitude());
+    EXPECT_TRUE(waypoint.Coord == place && waypoint.Coord.alt == 900);
     Run(CMD_Undo);
     EXPECT_FALSE(waypoint.HasAltitude() || file.Modificado());
     TValCampo found(0, "Found it", nullptr);
@@ -486,6 +489,27 @@ TEST_F(Editing, AClickOnTheNameOfARoutesWaypointAddsOneThere) {
     Click({400, 100});
     ASSERT_EQ(route.Numero(), 3);
     EXPECT_NEAR(Pixel(route[1].Coord).x, 400, 1);
+}
+
+TEST_F(Editing, ARouteGoesOnBehindAWaypointThatWasTyped) {
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    auto& route = Made<TRuta>(CMD_NewRoute);
+    const auto type = [&] {
+        view->SetObjetoSeleccionado(&route, -1, true);  // as the button of its list
+        return &Made<TBaliza>(CMD_NewWaypoint, "add");
+    };
+    const TBaliza* const first = type();
+    Click({200, 300});
+    Click({400, 100});
+    const TBaliza* const fourth = type();
+    Click({600, 300});
+    view->SetObjetoSeleccionado(&route, -1, true);  // as the tree
+    Click({300, 500});
+    ASSERT_EQ(route.Numero(), 6);
+    EXPECT_EQ(route.Busca(first), 0);
+    EXPECT_EQ(route.Busca(fourth), 3);
+    EXPECT_NEAR(Pixel(route[4].Coord).x, 600, 1);
+    EXPECT_NEAR(Pixel(route[5].Coord).x, 300, 1);
 }
 
 TEST_F(Editing, ARoundTripEndsWithASecondClickOnItsStart) {
@@ -702,6 +726,15 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
         }
         Run(CMD_Stop);
     }
+
+    TVolGPS &older = Show<TVolGPS>(SavedTrack("older.trk")), &later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (const auto& [moved, seconds] : {std::pair(&older, -1000), {&later, 1000}})
+        moved->Desplaza_Todo({}, 0, 0, TDifTemps(seconds));
+    VectorP<TElementoGPS> several(2, 2, false);
+    several.Anyade(&later), several.Anyade(track);
+    view->SetObjetosSeleccionados(several);
+    Run(CMD_Play);
+    EXPECT_EQ(document->GetAnimationTrack(), track);
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {

@@ -844,6 +844,17 @@ TEST_F(ViewFiles, AWorkspaceKeepsFilesThatItCouldNotOpen) {
     ASSERT_EQ(document->Tracks().Numero(), 3);
     EXPECT_FALSE(document->Busca_Elemento_GPS_nom((stick / "b.trk").c_str())->bits.visible);
     EXPECT_TRUE(messages.empty());
+
+    // It goes while the file is open, which is closed at last.
+    std::filesystem::rename(stick, drawer);
+    ASSERT_TRUE(view->Clear_All_b(true));
+    Launch();
+    EXPECT_EQ(document->Tracks().Numero(), 2);
+    std::filesystem::rename(drawer, stick);
+    ASSERT_TRUE(view->CloseFile(Show<TVolGPS>((stick / "b.trk").c_str())));
+    ASSERT_TRUE(view->Clear_All_b(true));
+    Launch();
+    EXPECT_EQ(Names(document->Tracks()), "a.trk|c.gpx");
 }
 
 TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {

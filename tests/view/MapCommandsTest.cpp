@@ -102,13 +102,19 @@ TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
     EditNewMap();
     Run(CMD_NewLine);
     for (const int x : {100, 200, 300}) Click({x, 100 + x % 200});
+    TPolilineaCoords& line = (*document->Mapas().GetVectorialEditable()->vectorMap->GetPolilineas())[0];
+    for (TPuntoCoord& vertex : line.puntos) vertex.alt = 0;  // as in a shapefile without heights
     Run(CMD_ExportToTrack);
     ASSERT_EQ(document->Tracks().Numero(), 1);
     EXPECT_NEAR(Pixel(document->Tracks()[0].puntos[2].Coord).x, 300, 1);
+    EXPECT_EQ(document->Tracks()[0].puntos[2].Altura(), TPuntVol::kNoAltitude);
 
     Run(CMD_NewPoint);
     Click({500, 400});
-    EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportToWaypoints))->Numero(), 1);
+    (*document->Mapas().GetVectorialEditable()->vectorMap->GetPolilineas())[1].puntos[0].alt = 0;
+    auto& places = *reinterpret_cast<TBalizas*>(Run(CMD_ExportToWaypoints));
+    ASSERT_EQ(places.Numero(), 1);
+    EXPECT_FALSE(places[0].HasAltitude());
 }
 
 TEST_F(MapCommands, APolygonIsCopiedOutOfAnIndexedShapefile) {

@@ -786,6 +786,10 @@ TEST_F(MovingMap, APilotSeesTheWindAndWhereHisGlideEnds) {
     Feed(measured);
     EXPECT_FLOAT_EQ(Recording().puntos.Last().Altura(), altitude - 45);
     EXPECT_FLOAT_EQ(Own().Ultimo().alt, altitude - 45);  // he flies on his line
+    measured.Hora += 1;
+    measured.Sentencia = "GPRMC", measured.Coord.alt = TDatosGPSActual::kNoAltitude;  // the next comes later
+    Feed(measured);
+    EXPECT_FLOAT_EQ(Own().Ultimo().alt, altitude - 45);
 
     Registro.SetEdition(TRegistroUsuario::Edition::Perdo);  // where who is so low counts as on the ground
     const auto heightIn3D = [&] {

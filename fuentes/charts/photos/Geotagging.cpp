@@ -8,6 +8,7 @@
 #include "files/folders/TIteradorFitx.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 
@@ -16,13 +17,22 @@ namespace {
 constexpr double kAtPoint = 0.000001;  // of the way to the next one
 constexpr float kNoAltitude = -9999;
 
+// Between two recordings one may have been anywhere, as before the first and after the last.
+bool IsRecorded(const TVolGPS& track, double along) {
+    constexpr double kLongestRest = 4 * 3600;  // seconds; the watch pauses while one eats
+    const int before = int(along), after = before + 1;
+    if (along - before < kAtPoint || !track.PuntoExiste(after) || track.puntos[after].Estado.joined)
+        return true;
+    return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
+}
+
 void Geotag(TDades& run, TFoto& photo) {
     TVolGPS& track = *run.track;
     TTempsUTC moment;
     if (!run.WhenTaken(photo, moment)) return void(run.undated++);
     const double along = track.Posicion_TiempoF(moment, false);
     TDatosPuntoTrack there;
-    if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) {
+    if (along < 0 || !IsRecorded(track, along) || !track.Datos_Por_Tiempo(moment, there)) {
         run.outside.push_back(&photo);
         return;
     }
@@ -62,9 +72,10 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 bool TDades::WhenTaken(const TFoto& photo, TTempsUTC& moment) const {
     TTempsLocal taken;
     if (DString error; !photo.exif.GetDate(taken, error)) return false;
-    const auto zone = offset ? std::nullopt : photo.exif.GetTimeZone();
-    Pasa_a_UTC(taken, moment, zone.value_or(track->Hora_Local_Vol()));
-    moment += offset.value_or(0);
+    if (const auto zone = photo.exif.GetTimeZone(); zone && !offset)
+        Pasa_a_UTC(taken, moment, *zone);
+    else
+        moment = TypedMoment(*track, taken + offset.value_or(0));
     return true;
 }
 

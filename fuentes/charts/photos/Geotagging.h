@@ -22,12 +22,12 @@ struct TDades {
     bool attach = false;  // each file to the track's next point, whose place the photo then takes
     bool place = false;
     int placed = 0, attached = 0, undated = 0;
-    std::vector<const TFoto*> outside = {};  // taken before or after the track
+    std::vector<const TFoto*> outside = {};  // taken before, after or between the track's recordings
 
     bool WhenTaken(const TFoto& photo, TTempsUTC& moment) const;  // false: it has no date
 };
 
-// Photos without a date, or taken before or after the track, stay as they are. No file is written. Main
+// Photos without a date, or taken outside the track's recordings, stay as they are. No file is written. Main
 // thread only.
 void unir(TDades& run, TMonitorProc* monitor = nullptr);
 

@@ -298,20 +298,13 @@ void TFrame_Coordenada_Angular::MenuPasteClick(TvclObject*) {
     (menuEdit_ ? menuEdit_ : EditGr2)->Text = text;
 }
 
-// False when the clipboard holds no whole position that this frame or its owner can use.
+// False when the clipboard holds no whole position, or the owner has no use for one.
 bool TFrame_Coordenada_Angular::PastePosition() {
     DString text, error;
     Clipboard_GetTextBuf(text);
     TPuntoGrados position;
-    if (forms::ParseNumber(text) || !position.LeeEx(text, error)) return false;
-    if (onPosition) {
-        onPosition(position);
-    } else {
-        if (!Geographic()) return false;
-        ShowValue(latitude_ ? position.y : position.x);
-        shown_ = Typed();
-        proposed_ = false;
-    }
+    if (!onPosition || forms::ParseNumber(text) || !position.LeeEx(text, error)) return false;
+    onPosition(position);
     Changed();
     return true;
 }

@@ -54,6 +54,8 @@ void TFrame_Coordenadas::Activa(const TPuntoCoordE& point, EProyeccion system, b
     northSouth_ = northSouth;
     eastWest_ = eastWest;
     ReActiva(point, system, datum < 0 ? Config->Coordenadas.DatumDisplay : datum_);
+    chosenDatum_ =
+        shownDatum_ == ListaProyecciones->Proyeccion_Tipo(system_)->preferredDatum ? datum_ : shownDatum_;
     if (!focusAltitude) return;
     EditAltura->SetFocus();
     EditAltura->SelectAll();
@@ -326,7 +328,7 @@ void TFrame_Coordenadas::ComboBoxSistemaChange(TvclObject*) {
     if (system == system_) return;
     // Where no datum is to be seen, all is typed in the caller's.
     const int preferred = compact_ ? -1 : ListaProyecciones->Proyeccion_Tipo(system)->preferredDatum;
-    ShowAgain(system, preferred >= 0 ? preferred : shownDatum_);
+    ShowAgain(system, preferred >= 0 ? preferred : chosenDatum_);
     Changed();
 }
 
@@ -337,7 +339,7 @@ void TFrame_Coordenadas::ComboBoxGGMMSSChange(TvclObject*) {
 
 void TFrame_Coordenadas::ComboBoxDatumsChange(TvclObject*) {
     const int datum = Datums->Lee_Combo(ComboBoxDatums, false);
-    if (datum >= 0) ShowAgain(system_, datum);
+    if (datum >= 0) ShowAgain(system_, chosenDatum_ = datum);
 }
 
 void TFrame_Coordenadas::ChooseHemisphereOfZone() {

@@ -85,6 +85,7 @@ private:
 
     TPuntoCoordE point_;  // as it was given
     int datum_ = 0, shownDatum_ = 0;
+    int chosenDatum_ = 0;  // a system's own counts only as long as that is shown
     EProyeccion system_ = PROY_LatLon;
     std::vector<EProyeccion> systems_;  // of the choice
     bool compact_ = false, raw_ = false;

@@ -98,6 +98,7 @@ void TFrame_Proyecciones::Init(TProyeccion& projection, int datum, bool withUnit
         projection.Set_Proyeccion(PROY_UTM);
     FillProjections(withUnits);
     datum_ = datum < 0 ? OwnDatum(projection).value_or(Config->Coordenadas.Datum) : datum;
+    chosenDatum_ = datum_ == projection.Datum_Preferido() ? Config->Coordenadas.Datum : datum_;
     Datums->Rellena_Combo(ComboBoxDatums, datum_);
     Actu_Parametros();
     BotUnidades->Visible = withUnits && keepsUnits;
@@ -130,8 +131,7 @@ void TFrame_Proyecciones::Actu_BotonUnits() {
 }
 
 void TFrame_Proyecciones::Set_Datum_Preferido() {
-    if (projection_->Datum_Preferido() < 0) return;
-    datum_ = projection_->Datum_Preferido();
+    datum_ = projection_->Datum_Preferido() < 0 ? chosenDatum_ : projection_->Datum_Preferido();
     Datums->Rellena_Combo(ComboBoxDatums, datum_);
 }
 
@@ -244,6 +244,7 @@ void TFrame_Proyecciones::ComboBoxProyeccionesChange(TvclObject*) {
 }
 
 void TFrame_Proyecciones::ComboBoxDatumsChange(TvclObject*) {
+    if (const int datum = Datums->Lee_Combo(ComboBoxDatums, false); datum >= 0) chosenDatum_ = datum;
     if (onChange) onChange();
 }
 

@@ -61,6 +61,7 @@ private:
 
     TProyeccion* projection_ = nullptr;
     int datum_ = 0;                   // counts while the line between the datums is chosen
+    int chosenDatum_ = 0;             // a projection's own counts only as long as that is chosen
     std::vector<EProyeccion> codes_;  // of the choice
     TParamsProy parameters_;
     std::vector<Editor> editors_;

@@ -393,15 +393,6 @@ private:
     bool plainSymbols_ = true;
 };
 
-bool EndsWithRoot(TFicheroZKV& file, const char* root) {
-    constexpr long long kTail = 1024;
-    const long long start = std::max(file.FileSize64() - kTail, 0LL);
-    std::string tail(size_t(file.FileSize64() - start), '\0');
-    if (!file.LeeBytesPos(start, tail.data(), std::ssize(tail))) return true;
-    std::erase(tail, '\0');  // of UTF-16
-    return tail.find(std::string("/") + root + ">") != tail.npos;
-}
-
 }  // namespace
 
 XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* root, TItemXML& tree,
@@ -417,7 +408,7 @@ XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* 
         AddNote(error, DString().Dsprintf(PtrIdiomaDef->Vuelos[20509], name.nom_fitx_ext().c_str()));
         return XmlOutcome::Cut;
     }
-    if (!file.Abierto() || EndsWithRoot(file, root)) return error = reason, XmlOutcome::Failed;
+    if (!file.Abierto()) return error = reason, XmlOutcome::Failed;
     NoteEarlyEnd(error, name);
     return XmlOutcome::Cut;
 }

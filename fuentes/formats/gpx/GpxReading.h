@@ -11,8 +11,9 @@ class TMonitorProc;
 
 enum class XmlOutcome { Whole, Cut, Failed };
 
-// Runs a parser over a file. A document that breaks off before the end tag of its `root`, or that isn't all
-// of the file, is Cut, and leaves a note instead of an error: what the callbacks have seen of it is sound.
+// Runs a parser over a file. A document that breaks off or is damaged before the end tag of its `root`, or
+// that isn't all of the file, is Cut, and leaves a note instead of an error: what the callbacks have seen of
+// it is sound.
 XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& file, const char* root, TItemXML& tree,
                     DString& error, TMonitorProc* monitor);
 

@@ -126,6 +126,8 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
                                    : ReadGpx(file, is("tcx") || is("crs") ? XmlDialect::Tcx : XmlDialect::Gpx,
                                              read, message, monitor);
     damaged = outcome == XmlOutcome::Cut;
+    for (int i = read.Numero() - 1; damaged && i >= 0; i--)  // the damage may lie before its first point
+        if (read[i].Tipo() == OBJ_Track && !static_cast<TVolGPS&>(read[i]).NumeroPuntos()) read.Elimina(i);
     bool ok = outcome != XmlOutcome::Failed;
     if (kml && ok && TMonitorProc::HayStop(monitor)) {  // only the wait for its links was cancelled
         if (!read.Numero()) ok = FailAsCancelled(message);

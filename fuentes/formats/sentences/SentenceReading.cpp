@@ -327,7 +327,7 @@ bool TComandaNMEA::Lee_Datos_Difigly_D(TDatosGPSActual& fix) const {
     Lee_Datos_Difigly_d(fix);
     if (given(2, fix.Hay_Altura_Baro)) fix.Altura_Baro = AltitudeOfPressure(Real(words[2]));
     fix.Instr_B = Real(words[3]);
-    if (given(4, fix.Hay_Vel_Aire)) fix.Vel_Aire = Real(words[4]);
+    if (given(4, fix.Hay_Vel_Aire)) fix.Vel_Aire = FromKmh(words[4]);
     if (given(5, fix.Hay_Temperatura)) fix.Temperatura = FromCelsius(words[5]);
     fix.Instr_C = Real(words[6]);
     fix.Instr_D = FromKmh(words[7]);
@@ -349,9 +349,11 @@ bool TComandaNMEA::Lee_Datos_VABD(TDatosGPSActual& fix) const {
     fix.Coord.alt = Real(words[1]);
     fix.Altura_Baro = Real(words[3]);
     fix.Vario = Real(words[5]);
-    fix.Vel_Aire = Real(words[9]);
+    fix.Vel_Aire = FromKmh(words[9]);
     fix.Temperatura = FromCelsius(words[11]);
-    fix.Hay_Vario = fix.Hay_Vel_Aire = fix.Hay_Altura_Baro = fix.Hay_Temperatura = true;
+    fix.Hay_Vario = fix.Hay_Altura_Baro = true;
+    fix.Hay_Vel_Aire = fix.Vel_Aire > 0;  // without a speed sensor it is 0
+    fix.Hay_Temperatura = *words[11] != 0;
     if (words.Numero > 13) fix.Instr_G = Real(words[13]), fix.Hay_Instr_G = false;
     return true;
 }

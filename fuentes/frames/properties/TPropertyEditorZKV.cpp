@@ -7,6 +7,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
+#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
@@ -195,18 +196,17 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
     magnitude_ = e.Magnitud_Campo(field);
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);
-    if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
+    if (magnitude_ == MAG_Coordinate) {
         TPuntoGrados p;
         DString error;
         if (!p.LeeEx(text, error)) return;
-        const TEnumCampo whole = magnitude_ == MAG_Coordinate ? field : CAMPO_WaypointCoordinates;
-        e.Retorna_Val_Campo_Global1(whole, val, false, true);
+        e.Retorna_Val_Campo_Global1(field, val, false, true);
         auto* point = static_cast<TPuntoCoord*>(val.objeto);
         if (!point) return;
         RememberElement(e);
         point->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
         point->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
-        e.TeModifique();
+        TCoordsManager::HasMoved(e, *point);
     }
     Modifica_Campo_Global2(val, true);
 }

@@ -163,7 +163,7 @@ bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, bool moreFo
     map_.moreFollow = moreFollow;
     const bool written = Write(feature, feature.id_origen, error);
     map_.moreFollow = false;
-    FileStamps::Renew(openFile.c_str());
+    if (written) FileStamps::Renew(openFile.c_str());
     return written;
 }
 
@@ -173,7 +173,7 @@ bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, bool more
         openFile.strlen() &&
         (feature.id_origen < 1 || ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
     map_.moreFollow = false;
-    FileStamps::Renew(openFile.c_str());
+    if (deleted) FileStamps::Renew(openFile.c_str());
     return deleted;
 }
 

@@ -150,8 +150,10 @@ void TDatosMovilMovingMap::Verifica_Alturas(TDatosGPSActual& fix) {
         if (const float ground = Datos.Altura_Suelo(fix.Coord, false, kNone); ground > kLowestAltitude)
             fix.Coord.alt = ground;
     if (fix.Coord.alt >= kLowestAltitude || Ultimo_Fix.Coord.alt < kLowestAltitude) return;
-    if (fix.Sentencia.strstr("RMC") >= 0) fix.Coord.alt = Ultimo_Fix.Coord.alt;  // which never has one
-    fix.Altura_Baro = fix.Altura_Extra = kNone;
+    if (fix.Sentencia.strstr("RMC") >= 0)  // which never has one
+        fix.Coord.alt = Ultimo_Fix.Coord.alt;
+    else
+        fix.Altura_Baro = fix.Altura_Extra = kNone;
 }
 
 // A jump is believed once the next fix lies near it.

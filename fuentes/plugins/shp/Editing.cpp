@@ -1,6 +1,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
+#include "files/io/FileStamps.h"
 #include "plugins/shp/AttributeRows.h"
 #include "plugins/shp/TPrivateDataSHP.h"
 
@@ -11,11 +12,17 @@ bool TPrivateDataSHP::Create(std::string& error) {
 }
 
 bool TPrivateDataSHP::Close(std::string& error) {
-    if (!created_) return WriteWaiting(error) && DropDeleted(error);
+    if (!created_) return IsChangedElsewhere() || (WriteWaiting(error) && DropDeleted(error));
     return creationError_.empty() ? created_->Commit(header_, true, error) : Fail(error, creationError_);
 }
 
+void TPrivateDataSHP::NoteState() { state_ = FileStamps::Note(files_.main.c_str()); }
+bool TPrivateDataSHP::IsChangedElsewhere() const { return FileStamps::Note(files_.main.c_str()) != state_; }
+
 bool TPrivateDataSHP::StartEditing(std::string& error) {
+    const bool first = replaced_.empty() && going_.empty();  // of those that are written together
+    if (first && IsChangedElsewhere())
+        return Fail(error, files_.main + " has been changed by another program since it was opened.");
     if (editing_) return true;
     if (!hasIndex_) return Fail(error, "Error: File " + files_.index + " not found.");
     const ShapeType typeOfRecords = header_.type;
@@ -37,9 +44,12 @@ bool TPrivateDataSHP::StartEditing(std::string& error) {
 
 bool TPrivateDataSHP::Save(TLineAttributesPlugIn& element, ShapePoints points, bool moreFollow,
                            std::string& error) {
-    const bool stored = (created_ || StartEditing(error)) && Store(element, points, error);
+    if (!created_ && !StartEditing(error)) return false;
+    const bool stored = Store(element, points, error);
     if (created_ && !stored) creationError_ = error;
-    return (moreFollow || WriteWaiting(error)) && stored;
+    const bool written = moreFollow || WriteWaiting(error);
+    NoteState();
+    return written && stored;
 }
 
 bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
@@ -162,6 +172,12 @@ bool TPrivateDataSHP::RewriteWaiting(std::string& error) {
 
 bool TPrivateDataSHP::Delete(int number, bool moreFollow, std::string& error) {
     if (!created_ && !StartEditing(error)) return false;
+    const bool deleted = Remove(number, moreFollow, error);
+    NoteState();
+    return deleted;
+}
+
+bool TPrivateDataSHP::Remove(int number, bool moreFollow, std::string& error) {
     if (!Exists(number) || deleted_.contains(number)) return Fail(error, "Error in Line.dababaseid");
     if (moreFollow || !going_.empty()) {
         deleted_.insert(number), going_.insert(number);

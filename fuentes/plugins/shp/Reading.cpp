@@ -17,6 +17,7 @@ std::optional<SearchPoint> SearchPointOf(const char* options) {
 
 bool TPrivateDataSHP::Open(std::string& error) {
     files_.Recover();
+    NoteState();
     if (!TFicheroZKV().Abre(files_.main.c_str(), kReadingMode))
         return Fail(error, "Error: File " + files_.main + " not found.");
     hasIndex_ = TFitxUtils::Verifica_Existencia_Archivo(files_.index.c_str());

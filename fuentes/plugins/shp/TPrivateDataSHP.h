@@ -10,7 +10,8 @@
 // A shape's number is its place in the file and in the table, from 1, and holds until the file is closed: a
 // deleted shape stays as a null shape with a row that is marked deleted, and both go at Close. Every edit is
 // on the disk when it returns, and a crash leaves the old state or the new one. The first edit leaves ".bak"
-// copies. A created file only takes new shapes, and appears at Close unless one of them failed.
+// copies. What another program has changed meanwhile isn't edited. A created file only takes new shapes, and
+// appears at Close unless one of them failed.
 class TPrivateDataSHP {
 public:
     explicit TPrivateDataSHP(const std::string& path) : files_(path) {}
@@ -34,10 +35,13 @@ private:
     bool ReadIndex(std::string& error);
     bool Exists(int number) const { return number >= 1 && number <= std::ssize(index_); }
 
+    void NoteState();
+    bool IsChangedElsewhere() const;  // numbers and offsets may mean other shapes by now
     bool StartEditing(std::string& error);
     bool Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error);
     bool ReadContent(TFicheroZKV& main, int number, std::string& content, std::string& error) const;
     bool TakeBack(int number, ShapePoints points);
+    bool Remove(int number, bool moreFollow, std::string& error);
     bool Append(const ShapeHeader& header, std::string_view content, std::string& error);
     bool Replace(const ShapeHeader& header, int number, ShapePoints points, std::string& error);
     bool WriteWaiting(std::string& error);
@@ -51,6 +55,7 @@ private:
     // The first content of replaced shapes, for when an edit is undone; and what is still to be written.
     std::map<int, std::string> originals_, replaced_;
     bool hasIndex_ = false, editing_ = false;
+    DString state_;  // the main file's, when this last read or wrote it
     std::unique_ptr<ShapeWriter> created_;
     std::string creationError_;
 };

@@ -1,5 +1,7 @@
 #include "polylines/convert/Conversions.h"
 
+#include <algorithm>
+
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
@@ -59,24 +61,33 @@ void NameTrack(TVolGPS& track, const DString& name) {
     track.nombre_corto = name;
 }
 
+// As those of most map files.
+bool HasNoHeights(const TPolilineaCoords& feature) {
+    return std::ranges::all_of(feature.Vertices(), [](const TPuntoCoord& p) { return p.alt == 0; });
+}
+
 void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSection) {
     const std::span<const TPuntoCoord> vertices = feature.Vertices();
     const double altitudes = std::accumulate(vertices.begin(), vertices.end(), 0.0,
                                              [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
     const bool level =
         feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
-    const int start = track.puntos.Numero();
+    const bool unknown = HasNoHeights(feature);
+    const auto append = [&](const TPuntoCoord& vertex, bool joined) {
+        TPuntVol& point = track.puntos.Anyade();
+        point.Coord = vertex;
+        point.SetAltura(level ? feature.attr_lines->altura : unknown ? TPuntVol::kNoAltitude : vertex.alt);
+        point.Estado.joined = joined;
+    };
     feature.ForEachRing([&](int first, int count) {
         for (int i = first; i < first + count; i++) {
-            TPuntVol& point = track.puntos.Anyade();
-            point.Coord = vertices[i];
-            point.SetAltura(level ? feature.attr_lines->altura : vertices[i].alt);
-            point.Estado.joined = i > first || (i == 0 && !startsSection);
+            append(vertices[i], i > first || (i == 0 && !startsSection));
+            if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1)
+                track.Crea_Pk_Punt(track.puntos.Numero() - 1, km);
         }
+        const bool open = count > 2 && !(vertices[first] == vertices[first + count - 1]);
+        if (open && feature.IsClosedKind()) append(vertices[first], true);
     });
-    for (int i = 0; i < int(vertices.size()); i++)
-        if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1)
-            track.Crea_Pk_Punt(start + i, km);
 }
 
 void StyleAsRoute(const TRuta& route, TPolilineaCoords& feature, int width) {
@@ -205,6 +216,7 @@ void Exportar_Polilinea_a_WPT(const TPolilineaCoords& feature, const TCapaPolili
                               TBaliza& waypoint) {
     waypoint.SetSubString(TBaliza::Name, feature.nombre);
     if (feature.puntos.Numero()) waypoint.Coord = feature.puntos[0];
+    if (HasNoHeights(feature)) waypoint.Coord.alt = TBaliza::kNoAltitude;
     const TDibIGyMask* icon = feature.attr_lines ? feature.attr_lines->icono : nullptr;
     if (!icon && layer) icon = layer->AttrLines()->icono;
     if (icon) waypoint.SetSubString(TBaliza::Symbol, icon->nom_fitx);

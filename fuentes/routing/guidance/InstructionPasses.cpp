@@ -244,9 +244,13 @@ void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, const 
         int previous = path[first].previousNode;
         if (previous == TPseudoRed::kStart) previous = networks.pseudo.BeyondStart(path[first].node);
         const int junction = networks.CreaPseudoNodoPJ(path[first].node, next, path[last].node);
-        route[first].Codigo = GetAccionEnNodo(networks, {junction, previous, next}, rules);
-        if (Config->TiempoReal.DrawOnRoadRouteArrows && route[first].Codigo != NAV_None)
-            route[first].Codigo += kJunctionMark, route[last].Codigo += kJunctionMark;
+        int &symbol = route[first].Codigo, &end = route[last].Codigo;
+        symbol = GetAccionEnNodo(networks, {junction, previous, next}, rules);
+        if (!route[first].nombre.strlen()) route[first].SetSubString(TBaliza::Name, route[last].nombre);
+        if (symbol >= NAV_RoundaboutNoExit && symbol <= NAV_LeftRoundaboutEntry)  // cut by the map's border
+            end = NAV_RoundaboutNoExit;
+        else if (Config->TiempoReal.DrawOnRoadRouteArrows && symbol != NAV_None)
+            symbol += kJunctionMark, end += kJunctionMark;
         first = last;
     }
 }

@@ -156,7 +156,7 @@ bool TRedMapaRutas::DetailLeg(TRuta& route, int from) {
         if (view.vecinos_cat(entry) != ROAD_Roundabout)
             route[from].SetSubString(TBaliza::Description, networks_.vecinos_signpost(view, entry));
     }
-    return view.vecinos_cat(entry) == ROAD_Roundabout || view.Link(entry).pj;
+    return view.vecinos_cat(entry) == ROAD_Roundabout || view.Link(entry).pj || view.entries[entry].otherMap;
 }
 
 bool TRedMapaRutas::DetailUpTo(TRuta& route, int& upTo, TMonitorProc* monitor) {

@@ -29,8 +29,13 @@ public:
     Datos_Calculo(TRedMapaRedes& networks, const Passage& passage, const RoutingRules& rules, bool far)
         : networks_(networks), rules_(rules), ignoreRestrictions_(rules.options & ROUTE_OnFoot), far_(far) {
         networks.GetNodo3(passage.node, node_);
-        in_ = networks.EntryTo(node_, passage.previous, passage.previousSegment);
-        out_ = networks.EntryTo(node_, passage.next, passage.nextSegment);
+        FindWays(passage);
+        if (LeadsAcross(in_) || LeadsAcross(out_) || !AnyOther([&](int i) { return LeadsAcross(i); })) return;
+        // A route that stays on its map passes the roads beyond the border, too.
+        Passage within = passage;
+        if (passage.previous == TPseudoRed::kStart) within.previous = networks.pseudo.BeyondStart(node_.id);
+        networks.GetNodo3(networks.CreaPseudoNodoPJ(passage.node, passage.next, passage.node), node_);
+        FindWays(within);
     }
 
     TEnumSymbolsNav Decide() {
@@ -47,9 +52,17 @@ public:
     }
 
 private:
+    void FindWays(const Passage& passage) {
+        in_ = networks_.EntryTo(node_, passage.previous, passage.previousSegment);
+        out_ = networks_.EntryTo(node_, passage.next, passage.nextSegment);
+    }
+
+    bool LeadsAcross(int i) const { return i >= 0 && node_.entries[i].otherMap; }  // the border
     bool OnRamp(int i) const { return node_.vecinos_cat(i) == ROAD_Ramp; }
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
-    bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::kJunction && node_.Link(i).pj; }
+    bool InJunction(int i) const {  // the twin nodes at a border are one place, too
+        return i >= 0 && node_.id != TPseudoRed::kJunction && (node_.Link(i).pj || LeadsAcross(i));
+    }
     bool IsFootpath(int i) const {  // beside the way of who drives on streets
         return !ignoreRestrictions_ && rules_.IsFootpath(node_.Link(i)) &&
                !rules_.IsFootpath(node_.Link(out_));
@@ -69,12 +82,13 @@ private:
     }
 
     TEnumSymbolsNav comprobar_rotondas_PJs() const {
-        if (node_.id == TPseudoRed::kJunction) return NAV_Undecided;
-        if (OnRoundabout(in_))
+        const bool crosses = LeadsAcross(in_) || LeadsAcross(out_);
+        if (OnRoundabout(in_) && !crosses)
             return !OnRoundabout(out_)                             ? NAV_RoundaboutExitTaken
                    : node_.Numero_Salidas(ignoreRestrictions_) < 2 ? NAV_RoundaboutNoExit
                                                                    : NAV_RoundaboutExitPassed;
-        if (OnRoundabout(out_)) return TurnsClockwise() ? NAV_LeftRoundaboutEntry : NAV_RoundaboutEntry;
+        if (OnRoundabout(out_) && !crosses)
+            return TurnsClockwise() ? NAV_LeftRoundaboutEntry : NAV_RoundaboutEntry;
         if (InJunction(out_)) return InJunction(in_) ? NAV_JunctionInside : NAV_JunctionFirst;
         return InJunction(in_) ? NAV_JunctionLast : NAV_Undecided;
     }
@@ -82,8 +96,8 @@ private:
     // By the sides on which the roundabout's next and previous nodes lie.
     bool TurnsClockwise() const {
         const auto bearing = [&](int i) {
-            return Demora_Coords(node_.GetCoords(),
-                                 networks_.GetNodoCoords(networks_.vecinos_nodeEx(node_, i)), false);
+            return Demora_Coords(node_.GetCoords(), networks_.GetNodoCoords(networks_.NeighbourOf(node_, i)),
+                                 false);
         };
         for (int i = 0; i < node_.Numero(); i++)
             if (i != out_ && OnRoundabout(i) && !node_.entries[i].otherMap && !node_.entries[out_].otherMap)

@@ -227,7 +227,7 @@ int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
     if (fromStart) id = pseudo.BeyondStart(view.id);
     int first = -1, onLine = -1;
     for (int i = 0; id != kNoNode && i < view.Numero(); i++) {
-        const int neighbour = vecinos_nodeEx(view, i);
+        const int neighbour = NeighbourOf(view, i);
         const bool sameLine = view.Link(i).segment == segment;
         if (neighbour == id && sameLine) return i;
         if (neighbour == id && first < 0) first = i;
@@ -239,12 +239,12 @@ int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
 // ---- Roads
 
 bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line) {
-    const int from = view.id == TPseudoRed::kJunction ? pseudo.junction.origins[i] : view.id,
-              to = vecinos_nodeEx(view, i);
+    const bool ofJunction = view.id == TPseudoRed::kJunction;
+    const int from = ofJunction ? pseudo.junction.origins[i] : view.id, to = NeighbourOf(view, i);
     if (std::min(from, to) < kNoNode && pseudo.Shape(from, to, line)) return true;
     const TPuntoCoord a = GetNodoCoords(from), b = to == kNoNode ? a : GetNodoCoords(to);
-    if (!view.entries[i].otherMap && view.network->GetPolilineaMapa(view.Link(i).segment, a, b, line))
-        return true;
+    TRedMapa& network = ofJunction ? *CellOf(from).network : *view.network;
+    if (!view.entries[i].otherMap && network.GetPolilineaMapa(view.Link(i).segment, a, b, line)) return true;
     line.SetVertices(std::array{a, b});
     line.VerticesChanged();
     line.Calcula_Longitud();
@@ -316,7 +316,7 @@ void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, in
     end = place(end, endPoint, *end_, TPseudoRed::kEnd);
 }
 
-// The nodes that junction links connect.
+// The nodes that junction links connect, and their twins in other maps.
 void TRedMapaRedes::AnyadeNodoPj(int id, std::vector<int>& members, int excluded) {
     constexpr size_t kLargestJunction = 64;
     if (id < 0 || id == excluded || members.size() == kLargestJunction || std::ranges::count(members, id))
@@ -325,7 +325,7 @@ void TRedMapaRedes::AnyadeNodoPj(int id, std::vector<int>& members, int excluded
     TNodoMapa3 view;
     GetNodo3(id, view);
     for (int i = 0; i < view.Numero(); i++)
-        if (view.Link(i).pj && !view.entries[i].otherMap)
+        if (view.Link(i).pj || view.entries[i].otherMap)
             AnyadeNodoPj(vecinos_nodeEx(view, i), members, excluded);
 }
 
@@ -341,12 +341,13 @@ int TRedMapaRedes::CreaPseudoNodoPJ(int first, int excluded, int last) {
         junction.network = view.network;
         for (int i = 0; i < view.Numero(); i++) {
             const TVecinoCarrEx& entry = view.entries[i];
-            if (entry.otherMap || std::ranges::count(members, vecinos_nodeEx(view, i))) continue;
-            const auto known = std::ranges::find(junction.entries, entry.node, &TVecinoCarrEx::node);
+            const int neighbour = vecinos_nodeEx(view, i);
+            if (entry.otherMap || std::ranges::count(members, neighbour)) continue;
+            const auto known = std::ranges::find(junction.entries, neighbour, &TVecinoCarrEx::node);
             if (known != junction.entries.end()) {
                 known->allowed |= entry.allowed;
             } else if (junction.entries.size() < TPseudoRed::kMostJunctionEntries) {
-                junction.Add({.node = entry.node, .allowed = entry.allowed}, view.Link(i));
+                junction.Add({.node = neighbour, .allowed = entry.allowed}, view.Link(i));
                 junction.origins.push_back(member);
             }
         }

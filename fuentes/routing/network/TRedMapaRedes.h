@@ -83,6 +83,9 @@ public:
         return view.entries[i].otherMap ? AcrossBorder(view)
                                         : SetMaskNodos(view.entries[i].node, *view.network);
     }
+    int NeighbourOf(const TNodoMapa3& view, int i) {  // also of a junction
+        return view.id == TPseudoRed::kJunction ? view.entries[i].node : vecinos_nodeEx(view, i);
+    }
     int EntryTo(const TNodoMapa3& view, int id, int segment);  // by that line if there is one; -1: none
     TUsadosCelda& CellOf(int id) {                             // of a real node
         const bool same = lastCell_ && unsigned(id - lastCell_->firstId) < lastCell_->data->places.size();

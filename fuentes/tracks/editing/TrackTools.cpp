@@ -3,6 +3,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/math/Vector3D.h"
 #include "geo/positions/Distances.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/TrackCache.h"
@@ -32,40 +33,54 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
     constexpr double kSamePlace = 150;  // metres
 
+    // Of thousands of ends, the nearest ones are found by the chords between them.
+    const auto on_sphere = [](const TPuntoCoord& place) {
+        vector3D v{NAN, NAN, NAN};
+        if (place.Rellenado()) v.Set_Polar(1, place.Lon() * M_PI / 180, place.Lat() * M_PI / 180);
+        return v;
+    };
+    struct Waiting {
+        const TVolGPS* track;
+        vector3D start, end;
+    };
     std::vector<Piece> chain{{&tracks[0], false}};
-    std::vector<const TVolGPS*> waiting;
-    for (int i = 1; i < tracks.Numero(); i++) waiting.push_back(&tracks[i]);
+    std::vector<Waiting> waiting;
+    for (int i = 1; i < tracks.Numero(); i++) {
+        const Piece piece{&tracks[i], false};
+        waiting.push_back({piece.track, on_sphere(piece.Place(false)), on_sphere(piece.Place(true))});
+    }
     while (!waiting.empty()) {
         size_t winner = 0;
         Link best = kLinks[3];
         double least = INFINITY;
-        const TPuntoCoord start = chain.front().Place(false), end = chain.back().Place(true);
+        const vector3D start = on_sphere(chain.front().Place(false)),
+                       end = on_sphere(chain.back().Place(true));
         for (size_t k = 0; k < waiting.size(); k++) {
             for (const Link& link : kLinks) {
-                const double gap =
-                    Distancia(link.at_end ? end : start, Piece{waiting[k], false}.Place(link.its_end));
-                if (gap >= 0 && gap < least) least = gap, winner = k, best = link;
+                const vector3D& its = link.its_end ? waiting[k].end : waiting[k].start;
+                const double gap = ((link.at_end ? end : start) - its).norma2();
+                if (gap < least) least = gap, winner = k, best = link;
             }
         }
-        const Piece next{waiting[winner], best.at_end == best.its_end};
+        const Piece next{waiting[winner].track, best.at_end == best.its_end};
         chain.insert(best.at_end ? chain.end() : chain.begin(), next);
         waiting.erase(waiting.begin() + ptrdiff_t(winner));
     }
 
-    const auto first = std::ranges::find(chain, &tracks[0], &Piece::track);
+    auto first = std::ranges::find(chain, &tracks[0], &Piece::track);
     const double opening = Distancia(chain.back().Place(true), chain.front().Place(false));
     double longest = 0;  // a short way that leads on has its ends near each other, too
     for (const Piece& piece : chain)
         longest = std::max(longest, Distancia(piece.Place(false), piece.Place(true)));
     const bool is_round = opening >= 0 && opening <= std::min(kSamePlace, longest);
+    if (is_round) std::rotate(chain.begin(), first, chain.end()), first = chain.begin();
     for (auto piece = first + 1; piece != chain.end(); piece++)
         Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
-    if (is_round)
-        for (auto piece = chain.begin(); piece != first; piece++)
-            Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
-    else
-        for (auto piece = first; piece != chain.begin();)
-            piece--, Append(tracks[0], *piece->track, false, piece->reversed, keep_sections);
+    TVolGPS ahead;  // in one go: each by itself would move all that are there already
+    for (auto piece = chain.begin(); piece != first; piece++)
+        Append(ahead, *piece->track, true, piece->reversed, keep_sections);
+    if (keep_sections) tracks[0].SetHdrTramo0();
+    TakePoints(tracks[0], ahead, false);
 }
 
 // Of a track with times: points without one take that of the point before them, those at the start the first.

@@ -234,12 +234,16 @@ void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, boo
     copy.color = other.color;
     if (headers) track.SetHdrTramo0(), copy.SetHdrTramo0();
     if (reversed) Reverse(copy);
+    TakePoints(track, copy, at_end);
+}
 
+void TakePoints(TVolGPS& track, TVolGPS& other, bool at_end) {
+    if (!other.NumeroPuntos()) return;
     TThreadBlockElem block(track, true, "TVolGPS::Importa_Puntos");
-    PointBlock& later = at_end ? copy.puntos : track.puntos;
+    PointBlock& later = at_end ? other.puntos : track.puntos;
     if (later.Numero()) later[0].Estado.joined = false;
     ForgetUnknownAltitudes(later);
-    track.puntos.Insert(at_end ? -1 : 0, copy.puntos.Block());
+    track.puntos.Splice(at_end ? -1 : 0, other.puntos);
     for (const TCampoPuntVol& field : other.campos_punto)
         track.campos_punto.Anyade(field.Campo, field.ColFin - field.ColIni + 1);
     track.extra.i_record = "";

@@ -157,7 +157,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     }
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
-    view.Tool<MovedWaypoints>().Pasted(*last);
+    if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
     view.SetObjetoSeleccionado(call.made = last, -1, true);
 }

@@ -3,6 +3,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -72,12 +73,27 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
         Fleet(call.view).Ini_Navegacion(&track, 0, false);
 }
 
+// Of several the first to start. Null: none is selected.
+TVolGPS* SelectedTrack(Call call) {
+    if (!call.element) return nullptr;
+    const auto start = [](const TVolGPS& track) {
+        return std::pair(track.Track_sin_Fecha(), track.Hora__Salida().Segs1970());
+    };
+    TVolGPS* first = nullptr;
+    for (const TElementoGPS* e : EachOf(*call.element)) {
+        TVolGPS* const track = call.view.Datos().Busca_Vuelo(e);
+        if (track && !track->en_vivo && track->NumeroPuntos() > 1 &&
+            (!first || start(*track) < start(*first)))
+            first = track;
+    }
+    return first;
+}
+
 // The selected track; without one the oldest.
 void Click_Command_Vuelos_Play(CommandCall& call) {
     const TAnimador09& play = call.view.Datos().animator;
     const bool goesOn = play.paused || play.rewinding || play.advancing;
-    TVolGPS* const selected = goesOn ? nullptr : call.view.Datos().Busca_Vuelo(call.element);
-    if (selected && !selected->en_vivo && selected->NumeroPuntos() > 1)
+    if (TVolGPS* const selected = goesOn ? nullptr : SelectedTrack(call))
         return Click_Command_Popup_Vuelos_PlayAqui(call, *selected, 0);
     if (!goesOn && !MayEndRace(call.view)) return;
     if (call.view.Tool<ViewAnimator>().Play()) StartPlay(call.view);

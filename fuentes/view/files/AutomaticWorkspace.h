@@ -23,6 +23,7 @@ class AbsentFiles {
 public:
     void Failed(const TStringNomFitx& name) { failed_.emplace(name.c_str()); }  // to open, though it is there
     void Note(TPerfil workspace);                                               // with whole names
+    void Forget(const TStringNomFitx& name);  // the user has opened it himself, and closes it
     void AddTo(TPerfil& workspace) const;
 
 private:

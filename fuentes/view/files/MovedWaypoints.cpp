@@ -38,6 +38,7 @@ void MovedWaypoints::Cut(TElementoGPS& e) {
 void MovedWaypoints::Copied() { cut_.clear(); }
 
 void MovedWaypoints::Pasted(TElementoGPS& into) {
+    if (cut_.empty()) return;
     // Pasted again, as after a wrong file, they are where they came last.
     std::erase_if(moved_, [this](const Moved& moved) { return moved.cutNumber == cutNumber_; });
     const size_t before = moved_.size();

@@ -137,6 +137,11 @@ void SetColours(TVolGPS& track, const DString& all) {
     }
 }
 
+// It stays listed while its disk is gone. The file of new waypoints has none before the first of them.
+bool HasHadFile(const TElementoGPS& e) {
+    return !(e.bits.nuevo && e.bits.modificado) && !(e.Tipo() == OBJ_WaypointFile && !e.Numero());
+}
+
 // Members of sets come back with their set. `recorded`: also the track that is being recorded.
 void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
@@ -144,7 +149,7 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
         if (!e || (e->padre && e->padre != collection)) continue;
         const auto* track = dynamic_cast<TVolGPS*>(e);
         if (track && ((track->en_vivo && !recorded) || track->Vuelo_De_Libro())) continue;
-        list.push_back({e->nombre, bool(e->bits.visible)});
+        list.push_back({.name = e->nombre, .visible = bool(e->bits.visible), .absent = HasHadFile(*e)});
         if (track) list.back().colour = ColoursOf(*track);
         for (const auto& [name, member] : MembersOf(*e)) {
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
@@ -248,6 +253,10 @@ void AbsentFiles::Note(TPerfil workspace) {
     failed_.clear();
 }
 
+void AbsentFiles::Forget(const TStringNomFitx& name) {
+    std::erase_if(entries_, [&](const Entry& entry) { return entry.file.name == name; });
+}
+
 void AbsentFiles::AddTo(TPerfil& workspace) const {
     for (const Entry& entry : entries_) {
         TPerfil::Files& list = *workspace.Lists()[entry.list];
@@ -331,6 +340,7 @@ TPerfil OpenMaps(TVisor_VarnoGPS& view) {
             workspace.maps.push_back({.name = map->nombre,
                                       .visible = bool(map->bits.visible),
                                       .transparency = map->opacity,
+                                      .absent = HasHadFile(*map),
                                       .main = map == main,
                                       .filter = FilterOf(*map)});
     return workspace;
@@ -516,6 +526,8 @@ DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     TPerfil closed;
     const TStringNomFitx& closedForNow = view.Tool<AutomaticSaving>().closedForNow;
     if (closedForNow.strlen() && closed.Abre(closedForNow, error)) {
+        for (TPerfil::Files* list : closed.Lists())
+            for (TFitxPerfil& entry : *list) entry.absent = true;
         AddOpenData(view.Datos(), closed);
         if (closed.GravateComo(AutomaticName(), error)) return {};
     }

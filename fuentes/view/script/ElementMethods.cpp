@@ -194,7 +194,7 @@ void CreateWpt(Call call) {
 
 void CreateNewTrackPoint(Call call) {
     TVolGPS& track = call.Self<TVolGPS>();
-    track.puntos.Anyade();
+    track.puntos.Anyade().Coord.alt = TPuntVol::kNoAltitude;
     call.script.Changed(track);
     call.Return(call.script.PointHandle(*call.self, track.puntos.Numero() - 1));
 }

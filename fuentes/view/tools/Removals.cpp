@@ -21,6 +21,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/commands/PointDeletion.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
@@ -127,6 +128,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     if (&e == &view_.Datos().selection) return RemoveSelection(join);
     if (!view_.Verifica_Objeto(&e)) return true;
     if (TThreadBlockElem::IsBlocked(e)) return false;
+    if (e.IsFile()) view_.Tool<AbsentFiles>().Forget(e.nombre);
     if (StaysInSight(e) && e.GetPadre() && (!join || Waiting())) return Elimina_Objeto_RojoCrash(e, join);
     Finish();
     if (e.Tipo() == OBJ_Polyline) return view_.Tool<LineEditor>().RemoveLine(e, join);

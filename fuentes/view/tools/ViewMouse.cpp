@@ -403,6 +403,15 @@ void ViewMouse::ShiftButtonUp(const TPointIG& p) {
 
 // ---- The route editor
 
+// The selected one, also where it was added otherwise than by a click, or else the last.
+int ViewMouse::WaypointToGoOnFrom() const {
+    const auto* const list = dynamic_cast<TBalizasBase*>(view_.GetObjetoEditando());
+    if (!list) return -1;
+    const TElementoGPS* const selected = view_.GetObjetoSeleccionado();
+    const int part = selected == list ? int(view_.selectedPart) : list->Indice_Subobjeto(selected);
+    return part >= 0 ? part : list->Numero() - 1;
+}
+
 // A press on a waypoint of the route selects it, and may drag it.
 void ViewMouse::RouteMouseDown(const TPointIG& p) {
     TElementoGPS* const route = view_.GetObjetoEditando();
@@ -410,8 +419,8 @@ void ViewMouse::RouteMouseDown(const TPointIG& p) {
     long long part = -1;
     const TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
     const int waypoint = hit == route ? int(part) : hit ? route->Indice_Subobjeto(hit) : -1;
-    selectedBefore_ = view_.selectedPart;
-    view_.SetObjetoSeleccionado(route, waypoint >= 0 ? waypoint : int(view_.selectedPart), true);
+    selectedBefore_ = WaypointToGoOnFrom();
+    view_.SetObjetoSeleccionado(route, waypoint >= 0 ? waypoint : selectedBefore_, true);
     if (waypoint < 0) return;
     dragged = route;
     draggedPart = waypoint;
@@ -425,7 +434,7 @@ void ViewMouse::ClickOnRoute(const TPointIG& p) {
     if (!list || !list->Existe(draggedPart)) return;
     TBaliza& clicked = (*list)[draggedPart];
     if (!IsOnSymbol(clicked, view_.idc, p)) {
-        view_.SetObjetoSeleccionado(list, int(selectedBefore_), true);
+        view_.SetObjetoSeleccionado(list, selectedBefore_, true);
         return RouteClick(p);
     }
     const int last = list->Numero() - 1;

@@ -44,6 +44,7 @@ public:
     void Escape();  // the key and its command: ends what was begun, and takes away what was measured
     void RemoveMeasuringLine();
     void DoubleClickOnRoute();
+    int WaypointToGoOnFrom() const;  // in the route editor: the next one comes behind it
     void WithdrawRouteHints();
 
 private:
@@ -67,9 +68,9 @@ private:
     TPuntoCoord menuPlace_;    // empty without a context menu
     bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;
-    long long selectedBefore_ = -1;  // the route's waypoint, before the press
-    RefElemento chosen_;             // the route's waypoint, if the last click was on one
-    RefElemento stretchTrack_;       // selected before a press with Shift
+    int selectedBefore_ = -1;   // the route's waypoint, before the press
+    RefElemento chosen_;        // the route's waypoint, if the last click was on one
+    RefElemento stretchTrack_;  // selected before a press with Shift
     long long stretchStart_ = -1;
 };
 

@@ -232,17 +232,26 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
 }
 
-TEST_F(Photos, ACameraFollowsSummerTimeWhateverTheSeasonNow) {
+TEST_F(Photos, ACameraFollowsSummerTimeAndRestsBetweenRecordings) {
     setenv("TZ", "CET-1CEST,J150,J155", 1);  // the first days of June
     Calcula_Hora_Local();
-    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
+    TVolGPS &track = Show<TVolGPS>(SavedTrack("t.gpx", 5)), later;
+    later.Asigna_Vuelo(track);
+    for (TPuntVol& point : later.puntos) point.Temps += 9 * 24 * 3600.0;
+    track.Importa_Puntos(later, 0, 4, true, false, true);
     Photo("trip/a.jpg", " -DateTimeOriginal='2023:06:01 14:00:10' ");
+    Photo("trip/b.jpg", placed + "-DateTimeOriginal='2023:06:06 13:00:00' ");
+    Photo("trip/c.jpg", " -DateTimeOriginal='2023:06:10 13:00:10' ");
     TDades run{.track = &track, .place = true};
-    run.photos.push_back(Folder().Photos()[0].get());
+    for (const auto& photo : Folder().Photos()) run.photos.push_back(photo.get());
     unir(run);
     unsetenv("TZ");
     Calcula_Hora_Local();
-    EXPECT_EQ(run.placed, 1);
+    EXPECT_EQ(run.placed, 2);
+    EXPECT_EQ(run.photos[0]->position, track.puntos[1].Coord);
+    EXPECT_EQ(run.photos[2]->position, track.puntos[6].Coord);
+    EXPECT_THAT(run.outside, testing::ElementsAre(run.photos[1]));
+    EXPECT_FALSE(run.photos[1]->Modificado());
 }
 
 TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared) {

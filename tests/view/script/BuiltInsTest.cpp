@@ -92,6 +92,7 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
     EXPECT_TRUE(track.Modificado());
     EXPECT_TRUE(track.nombre.es_extension("trk"));
+    EXPECT_EQ(track.puntos[1].Altura(), TPuntVol::kNoAltitude);
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
@@ -166,14 +167,15 @@ TEST_F(BuiltIns, WhatAShapefileCannotHoldIsStillToBeSaved) {
     }
 }
 
-TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
+TEST_F(BuiltIns, DamagedFilesAndWhatCommandsSayAreToldOnceAtTheEnd) {
     for (const char* name : {"a.gpx", "b.gpx"})
         std::ofstream(docs / name) << "<gpx><trk><trkseg><trkpt lat='1' lon='2'/><trkpt lat='1' lo";
     EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.gpx'); b = VarnoGPS.Open(folder + 'b.gpx');"
-                  "VarnoGPS.MessageBox('both');"),
+                  "a.Exec(2209, ''); b.Exec(2209, ''); VarnoGPS.MessageBox('both');"),
               "");
     EXPECT_THAT(messages,
-                testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"))));
+                testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"),
+                                                            testing::EndsWith("no stray points."))));
 }
 
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
