@@ -44,7 +44,7 @@ object Form_Buscar_Prox: TForm_Buscar_Prox
     end
     inline PanelPrev: TFrame_PreVisualizacion { }
   end
-  object LabelFound: TLabel { Caption = '{E21612}' }
+  object LabelFound: TLabel { Height = 15; Caption = '{E21612}'; WordWrap = True }
   object PanelInferior: TButtonsPanel
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }

@@ -12,7 +12,9 @@
 #include "document/collections/TCjtoVuelos.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/EachOf.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -36,6 +38,19 @@ std::vector<std::unique_ptr<TVolGPS>> Integrated(VectorP<TVolGPS>& downloaded) {
 bool DownloadTracks(VectorP<TVolGPS>& tracks, int& choice, TMonitorProc* monitor) {
     tracks[tracks.Anyade(std::make_unique<TVolGPS>().release())].SetValoresDefecto();
     return Protocolo.Bajar_Track(tracks, true, choice, monitor);
+}
+
+// A receiver takes one at a time, so of a set its members.
+std::vector<TElementoGPS*> OneByOne(TElementoGPS& e) {
+    std::vector<TElementoGPS*> all;
+    for (TElementoGPS* one : EachOf(e)) {
+        const int members = one->Tipo() == OBJ_ElementSet ? one->Numero() : 0;
+        if (!members) all.push_back(one);
+        for (int i = 0; i < members; i++)
+            if (TElementoGPS* const member = one->ElemN(i); member && member->Numero())
+                std::ranges::copy(OneByOne(*member), std::back_inserter(all));
+    }
+    return all;
 }
 
 int FolderOf(TTipoObjetoGPS kind) {
@@ -175,7 +190,7 @@ int TStorageElement_GPS_Serial::ObtenHijos_Adv(VectorP<TElementoGPS>& children, 
 }
 
 bool TStorageElement_GPS_Serial::Aceptas_Drag(TElementoGPS& e, bool copy) {
-    return copy && std::ranges::all_of(EachOf(e), [this](const TElementoGPS* one) {
+    return copy && std::ranges::all_of(OneByOne(e), [this](const TElementoGPS* one) {
                const int folder = FolderOf(KindForCopy(*one));
                return folder >= 0 && sends_[size_t(folder)];
            });
@@ -197,13 +212,17 @@ bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
         error = Filled(PtrIdiomaDef->Comunicaciones[86], {DString(file.nombre.extension()).c_str()});
         return false;
     }
-    std::unique_ptr<TElementoGPS> read;
-    if (file.Tipo() == OBJ_DataFolder) {
-        read.reset(TDatos_VarnoGPS::CreaElementoGPS(kKinds[folder], nullptr));
-        if (!read->Lee(file.nombre, error, nullptr)) return false;
+    const bool isOpen = file.Tipo() != OBJ_DataFolder;
+    VectorP<TElementoGPS> read;
+    if (!isOpen &&
+        !ReadFile(TipoExtension(file.nombre, kKinds[folder]), file.nombre, nullptr, read, error, nullptr))
+        return false;
+    bool sent = !isOpen || Send(file);
+    for (TElementoGPS& part : read) {
+        if (read.Numero() == 1 || !part.nombre.strlen()) part.nombre = file.nombre;
+        if (FolderOf(part.Tipo()) >= 0 && part.Numero()) sent = sent && Send(part);
     }
-    const bool sent = Send(read ? *read : file);
-    static_cast<TManagerFilesMainSEser&>(*folders_[size_t(folder)]).Collapse();
+    for (const auto& changed : folders_) static_cast<TManagerFilesMainSEser&>(*changed).Collapse();
     list_.Changed();
     return sent;
 }
@@ -211,7 +230,7 @@ bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
 bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (!p.copia) return false;
     TBalizas waypoints;  // those that come alone go together
-    for (TElementoGPS* sent : EachOf(child)) {
+    for (TElementoGPS* sent : OneByOne(child)) {
         if (const auto* waypoint = dynamic_cast<TBaliza*>(sent))
             waypoints.Anyade() = *waypoint;
         else if (!SendFile(*sent, error))

@@ -92,6 +92,8 @@ struct DcState {
     int shared_rows =
         0;  // at the top and at the bottom, of a band of a larger picture: the next has them too
 
+    bool continued = false;  // a page of several that join: what sticks out of its neighbours goes on here
+
     // What was last set, as it was given to the back end.
     TColorIG pen_color = kNoColour;
     int pen_style = -1, pen_width = -1;

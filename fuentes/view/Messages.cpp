@@ -17,6 +17,7 @@ int ShowMessage(const char* text, int flags) {
         gathering->text << (gathering->text.strlen() ? "\n" : "") << text;
         return ANSWER_Ok;
     }
+    if (gathering && flags == MB_Information) return gathering->notes.emplace_back(text), ANSWER_Ok;
     return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), flags);
 }
 

@@ -26,7 +26,7 @@ void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
         return;
     }
     if (const auto* photo = dynamic_cast<TFoto*>(&e)) {
-        const TSizeIG size = photo->SizeOnMap();
+        const TSizeIG size = photo->SizeOnMap(view.idc.screen_scale);
         const TRectIG picture(TPointIG(-size.cx / 2, -size.cy / 2), size);
         if (photo->Tiene_Coordenadas()) marks_.push_back({photo->position, picture, picture});
         return;

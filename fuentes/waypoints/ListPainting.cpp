@@ -10,7 +10,6 @@
 namespace {
 
 constexpr size_t kMostInMiniature = 20;
-constexpr int kLabelReach = 200;  // pixels beside the window from which a label may reach in
 
 struct Shown {
     TBaliza* waypoint;
@@ -50,18 +49,16 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
     return shown;
 }
 
-int ReachOfSymbols(const IDCcoord& dc) { return int(kSymbolReach * dc.screen_scale); }
-
 TRectIG SymbolArea(const IDCcoord& dc) {
     TRectIG area = dc.GetClientRectV();
-    area.Inflate(ReachOfSymbols(dc), ReachOfSymbols(dc));
+    area.Inflate(ReachIntoView(dc), ReachIntoView(dc));
     return area;
 }
 
 // In painting order, unless they are only dots.
 std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
     std::vector<Shown> shown =
-        ShownAmong(Candidates(file, dc, ReachOfSymbols(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
+        ShownAmong(Candidates(file, dc, ReachIntoView(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
     if (shown.size() <= kMostWithSymbols)
         std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
     return shown;

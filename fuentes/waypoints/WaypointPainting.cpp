@@ -367,10 +367,14 @@ TPuntoCoord PlaceShown(const IDCcoord& dc, const TBaliza& waypoint) {
                      waypoint.padre && waypoint.padre->Tipo() == OBJ_Route);
 }
 
+int ReachIntoView(const IDCcoord& dc) {
+    return int(float(dc.continued ? kLabelReach : kSymbolReach) * dc.screen_scale);
+}
+
 bool TBaliza::Visible(IDCcoord& dc) const {
     TPointIG at;
     return VisibleNivZoom(dc.Escala()) && dc.cvar(PlaceShown(dc, *this), at, dc.modo == View3D) &&
-           dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + kSymbolReach * dc.screen_scale);
+           dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + float(ReachIntoView(dc)));
 }
 
 void TBaliza::Pinta(IDCcoord& dc, bool name, bool description, int selection, bool whole) {

@@ -45,7 +45,9 @@ constexpr unsigned kGroundRetryMs = 3000;
 
 constexpr int kFlatView = 0, View3D = 2;                          // a drawing context's `modo`
 constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;  // in sight, of one list
-constexpr int kSymbolReach = 48;  // pixels that a pin and its symbol reach from their place
+// Pixels that they reach from their place: a pin with its symbol, and a name.
+constexpr int kSymbolReach = 48, kLabelReach = 200;
+int ReachIntoView(const IDCcoord& dc);  // how far beside a view a waypoint may stand that shows in it
 
 inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
     return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;

@@ -1,6 +1,9 @@
+#include <wx/display.h>
+
 #include <filesystem>
 #include <fstream>
 #include <regex>
+#include <set>
 
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/TForm_MessageBoxEx.h"
@@ -19,7 +22,8 @@
 #include "geo/plane/TRectIGd.h"
 #include "support/WithForms.h"
 
-// The layout of every form, in English and Spanish; CMakeLists.txt runs it again with large letters.
+// The layout of every form, in English and Spanish; CMakeLists.txt runs it again with large letters, and
+// with those on a small screen.
 
 namespace {
 
@@ -98,9 +102,13 @@ class EveryForm : public WithForms, public testing::WithParamInterface<int> {
 };
 
 TEST_P(EveryForm, IsWellLaidOutAsDescribed) {
+    // Without their code these show all their pages at once.
+    const std::set<std::string> need_room = {"Unit_Form_wizard_fotos", "Unit_Form_LoginPasswordInputBox"};
+    const bool small_screen = wxDisplay().GetClientArea().height < 800;
     for (const auto& file : std::filesystem::directory_iterator(kDescriptions)) {
         const std::string unit = file.path().stem();
         SCOPED_TRACE(unit);
+        if (small_screen && need_room.contains(unit)) continue;
         if (unit.starts_with("Unit_Form_")) {
             Described<TForm> form(nullptr, unit);
             form.Show();

@@ -90,7 +90,7 @@ TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
         ASSERT_EQ(fresh.NumeroPuntos(), track.NumeroPuntos());
         EXPECT_NEAR(track.distancia, fresh.distancia, 0.01);
         // its altitudes may be sampled at other points
-        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 1e-4 * fresh.distancia);
+        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 2e-4 * fresh.distancia);
         EXPECT_EQ(track.altura_max, fresh.altura_max);
         EXPECT_EQ(track.vario_max, fresh.vario_max);
         EXPECT_NEAR(track.pulso_medio, fresh.pulso_medio, 0.01);

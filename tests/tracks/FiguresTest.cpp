@@ -73,6 +73,12 @@ TEST_F(Figures, ADrawnTrackCrossesOceansAndAReceiversLeapCountsNothing) {
     track.puntos.Anyade(Point(At(0, 3e6), kTenHours));  // the receiver was off
     track.TeModifique();
     EXPECT_NEAR(track.distancia, recorded, 1);
+
+    TVolGPS walk;
+    FillStraight(walk, 100);
+    walk.puntos[50].Coord = At(0, 1e5);
+    walk.TeModifique();
+    EXPECT_NEAR(walk.distancia, recorded, 301);  // without the steps around it
 }
 
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {

@@ -67,4 +67,25 @@ TEST_F(FileDialogs, FindFilesInAnySpelling) {
     std::filesystem::remove_all(folder);
 }
 
+// Where large letters leave no room beside the names and buttons, the preview gives way; CMakeLists.txt runs
+// this again on such a screen.
+TEST_F(FileDialogs, FitTheScreen) {
+    FileDialog d;
+    d.preview = [](auto&...) { return true; };
+    Later(
+        [] {
+            g_autoptr(GList) windows = gtk_window_list_toplevels();
+            for (GList* w = windows; w; w = w->next)
+                if (GTK_IS_FILE_CHOOSER(w->data) && gtk_widget_get_visible(GTK_WIDGET(w->data))) {
+                    const int screen = wxGetDisplaySize().x;
+                    EXPECT_LT(gtk_widget_get_allocated_width(GTK_WIDGET(w->data)), screen);
+                    EXPECT_EQ(gtk_file_chooser_get_preview_widget_active(GTK_FILE_CHOOSER(w->data)),
+                              screen > 1200);
+                }
+            wxUIActionSimulator().Char(WXK_ESCAPE);
+        },
+        1500);
+    EXPECT_FALSE(d.Show());
+}
+
 }  // namespace

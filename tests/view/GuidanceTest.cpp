@@ -705,6 +705,74 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     EXPECT_STREQ(Config->TiempoReal.IsRoutingNow, written);  // the other one's
 }
 
+TEST_F(Guidance, ANavigationWithinAFileOfSeveralDaysGoesOnInThere) {
+    const auto place = [&](const char* tag, const char* name, Spot spot) {
+        const TPuntoCoord at = At(spot);
+        return DString().Dsprintf("<%s lat='%.7f' lon='%.7f'><name>%s</name></%s>", tag, at.Lat(), at.Lon(),
+                                  name, tag);
+    };
+    std::ofstream gpx(docs / "trip.gpx");
+    gpx << "<gpx version='1.1' xmlns='http://www.topografix.com/GPX/1/1'>"
+        << place("wpt", "Hut", {400, 0}).c_str();
+    for (const int day : {1, 2})
+        gpx << "<rte><name>Day " << day << "</name>" << place("rtept", "Start", {0, 0}).c_str()
+            << place("rtept", "Mill", {0, day * 300.0}).c_str()
+            << place("rtept", "End", {0, day * 900.0}).c_str() << "</rte>";
+    gpx << "</gpx>";
+    gpx.close();
+    const auto trip = [&] { return document->ElementSets().ElemN(0); };
+    const auto open = [&] {
+        if (trip()) view->Elimina_Objeto(*trip());
+        document->undo.Clear();
+        view->Abre_Archivo((docs / "trip.gpx").c_str());
+    };
+    open();
+    Stand({0, 0});
+    const auto startAgain = [&](int reply, bool fromDisk = true) {
+        const DString kept = Config->TiempoReal.IsRoutingNow;
+        Config->TiempoReal.IsRoutingNow = "";
+        Click_Command_MovingMap_Cancel_Navigation(*view, true);
+        if (fromDisk) open();
+        Config->TiempoReal.IsRoutingNow = kept;
+        messages.clear(), answer = reply;
+        ContinueInterruptedNavigation(*view);
+        RunPosted();
+        EXPECT_EQ(Own().Navegacion_Activada(), reply == ANSWER_Yes);
+        EXPECT_EQ(document->ElementSets().Numero(), 1);
+        EXPECT_EQ(document->Rutas().Numero(), 2);
+    };
+    const auto secondDay = [&]() -> TRuta& { return document->Rutas()[1]; };
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &secondDay());
+        startAgain(reply);
+        EXPECT_THAT(messages.back(), testing::HasSubstr("Day 2"));
+        EXPECT_FALSE(trip()->Modificado());
+    }
+    EXPECT_EQ(Own().Ruta_Nav.get(), &secondDay());
+
+    // What was changed on the way isn't lost.
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        open();
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &secondDay());
+        Stand({0, 0});
+        ChangeElement(*view, secondDay(),
+                      [&] { return secondDay().Elimina(1), secondDay().TeModifique(), true; });
+        Go({0, 20});
+        startAgain(reply);
+        EXPECT_EQ(secondDay().Numero(), 2);
+        EXPECT_TRUE(trip()->Modificado());
+    }
+    Moving_Map_Goto_Waypoint(*view, (*view->Datos().Busca_Balizas(trip()->ElemN(0)))[0]);
+    startAgain(ANSWER_Yes);
+    EXPECT_LT(Distancia(Own().Destino(), At({400, 0})), 1);
+
+    // A set that was never saved comes back by itself, too.
+    remove(docs / "trip.gpx");
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &secondDay());
+    startAgain(ANSWER_Yes, false);
+    EXPECT_EQ(Own().Ruta_Nav.get(), &secondDay());
+}
+
 TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {
     KelmLogger->InitLogger();
     Stand({0, 0});

@@ -150,6 +150,33 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     FontRender.Delete();
 }
 
+TEST_F(WaypointList, ANameGoesOnOnTheNextPage) {
+    constexpr int kBeside = 100;  // pixels
+    FontRender.Init();
+    TDibIGrasterizable picture;
+    picture.Crea(300, 100);
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    TBalizas list;
+    AddWaypoint(list, "Refreshments at the upper hut", 6, 45);
+    list.TeModifique();
+    for (const bool continued : {false, true}) {
+        IDC_VarnoGPS view;
+        view.BeginPaint(picture);
+        view.continued = continued;
+        view.Set_Proyeccion(mercator);
+        view.Posiciona(Place(6, 45), {-kBeside, 50}, 0.1f, nullptr);
+        view.Clear(TColoresIG::White);
+        list.Pinta_(view, false, nullptr);
+        int painted = 0;
+        for (int i = 0; i < 300 * 100; i++)
+            painted += picture.GetPixel(i % 300, i / 300) != TColoresIG::White;
+        EXPECT_EQ(painted > 0, continued);
+        view.EndPaint();
+    }
+    FontRender.Delete();
+}
+
 TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
     constexpr int kWidth = 600, kHeight = 500;
     std::mt19937 random(3);

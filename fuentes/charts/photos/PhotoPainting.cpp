@@ -16,6 +16,10 @@ constexpr int kMediumWidth = 64, kSmallWidth = 32, kNarrowest = 6;
 constexpr int kIconReach = 15, kFrameWidth = 2, kSelectionWidth = 3, kTransparentText = 4;
 constexpr size_t kCrowd = 200;  // from so many in sight on, those that others cover are left out
 
+TSizeIG Scaled(const TSizeIG& size, float scale) {
+    return {int(float(size.cx) * scale), int(float(size.cy) * scale)};
+}
+
 TRectIG Centred(const TPointIG& centre, const TSizeIG& size) {
     return {TPointIG(centre.x - size.cx / 2, centre.y - size.cy / 2), size};
 }
@@ -35,16 +39,17 @@ TRectIG PaintIcon(IDCcoord& dc, const TPointIG& centre, unsigned selection) {
     if (selection) {
         dc.SetPen(TColoresIG::LtRed);
         dc.SetBrush(TColoresIG::LtRed);
-        dc.CircleSolid(centre, 12);
+        dc.CircleSolid(centre, 12 * dc.screen_scale);
         dc.SetPen(TColoresIG::Black);
     }
     if (selection & Selected)
-        for (const float radius : {12.f, 10.f, 8.f}) dc.Circle(centre, radius);
+        for (const float radius : {12.f, 10.f, 8.f}) dc.Circle(centre, radius * dc.screen_scale);
     const TDibIGyMask* const icon = CacheBMP->Carga_DIB_symbols_internal("foto.bmp");
     if (!icon) return {centre, centre};
     const TSizeIG size{icon->Width(), std::abs(icon->Height())};
-    dc.StretchDIBits_Mask(Centred(centre, size), {TPointIG(0, 0), size}, *icon);
-    return Centred(centre, size);
+    const TRectIG box = Centred(centre, Scaled(size, dc.screen_scale));
+    dc.StretchDIBits_Mask(box, {TPointIG(0, 0), size}, *icon);
+    return box;
 }
 
 // What the view shows, with room for pictures that reach into it.
@@ -61,30 +66,31 @@ IndexBox AreaInSight(const IDCcoord& dc) {
 
 // ---- One photo
 
-TSizeIG TFoto::SizeOnMap() const {
-    if (!Config->Fotos.Pinta_thumbnail) return {2 * kIconReach + 2, 2 * kIconReach + 2};
+TSizeIG TFoto::SizeOnMap(float screenScale) const {
+    if (!Config->Fotos.Pinta_thumbnail) return Scaled({2 * kIconReach + 2, 2 * kIconReach + 2}, screenScale);
     const TSizeIG own = thumbnail.Size();
     if (own.cx < kNarrowest) return {0, 0};
     const int setting = Config->Fotos.Thumbnail;
     const int widest = setting == Medium ? kMediumWidth : setting == Small ? kSmallWidth : own.cx;
     int width = own.cx;
     while (width > widest) width = int(width / 1.1);
-    return {width, own.cy * width / own.cx};
+    return Scaled({width, own.cy * width / own.cx}, screenScale);
 }
 
 void TFoto::PaintAt(IDCcoord& dc, const TPointIG& centre, unsigned selection) {
     if (!Config->Fotos.Pinta_thumbnail || dc.miniature)
         return WriteName(dc, nombre, PaintIcon(dc, centre, selection));
-    const TSizeIG size = SizeOnMap();
+    const TSizeIG size = SizeOnMap(dc.screen_scale);
     const TDibIG* const picture = thumbnail.Picture(size);
     if (!picture) return;
     const TRectIG box = Centred(centre, size);
     dc.SetHalftoneMode(false);
     dc.StretchDIBits(box, {TPointIG(0, 0), size}, *picture);
     if (selection)
-        dc.SetPen(selection & Selected ? TColoresIG::LtRed : TColoresIG::LtBlue, kSelectionWidth);
+        dc.SetPen(selection & Selected ? TColoresIG::LtRed : TColoresIG::LtBlue,
+                  int(kSelectionWidth * dc.screen_scale));
     else
-        dc.SetPen(TColoresIG::Black, kFrameWidth);
+        dc.SetPen(TColoresIG::Black, int(kFrameWidth * dc.screen_scale));
     dc.Rectangle_Vacio(box);
     WriteName(dc, nombre, box);
 }
@@ -119,7 +125,7 @@ std::vector<TFotos::Shown> TFotos::InSight(IDCcoord& dc) {
     TSizeIG largest{1, 1};
     for (const BoxIndex::Id i : index_->TouchingSorted(AreaInSight(dc))) {
         TFoto& photo = *photos_[i];
-        const TSizeIG size = photo.SizeOnMap();
+        const TSizeIG size = photo.SizeOnMap(dc.screen_scale);
         TPointIG centre;
         if (!size.cx || !dc.cvar(ShownOverGround(dc, photo.position), centre) ||
             !Centred(centre, size).Touches(dc.GetClientRect()))
@@ -166,7 +172,7 @@ TFoto* TFotos::Localiza_Foto(IDCcoord& dc, const TPointIG& pixel) {
     for (auto folder = folders_.rbegin(); folder != folders_.rend(); ++folder)
         if (TFoto* photo = (*folder)->Localiza_Foto(dc, pixel)) return photo;
     for (auto photo = painted_.rbegin(); photo != painted_.rend(); ++photo) {
-        const TSizeIG size = (*photo)->SizeOnMap();
+        const TSizeIG size = (*photo)->SizeOnMap(dc.screen_scale);
         TPointIG centre;
         if (dc.cvar(ShownOverGround(dc, (*photo)->position), centre) &&
             std::abs(pixel.x - centre.x) < size.cx / 2 && std::abs(pixel.y - centre.y) < size.cy / 2)

@@ -22,7 +22,7 @@ public:
     bool TakeChanges(const TStringNomFitx& file, DString& error);
 
     // ---- On the map (PhotoPainting.cpp)
-    TSizeIG SizeOnMap() const;  // as the settings say; 0: nothing is painted
+    TSizeIG SizeOnMap(float screenScale = 1) const;  // as the settings say; 0: nothing is painted
     void PaintAt(IDCcoord& dc, const TPointIG& centre, unsigned selection);
     void Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) override;
     void Pinta_Drag(IDCcoord& dc, const TPointIG& mouse, int, int) override;

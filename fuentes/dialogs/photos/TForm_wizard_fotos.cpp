@@ -35,12 +35,27 @@ DString DateText(const TTemps& time) {
     return text;
 }
 
-// "+02:00": the user can't know which zone the track has, mostly the computer's.
-DString ZoneOf(const TVolGPS& track) {
-    const TDifTemps ahead = -track.Hora_Local_Vol();
+DString ZoneText(const TDifTemps& ahead) {
     DString text;
     ahead.A_str_Hora(text, true, true, false, false);
     return DString(ahead < 0 ? "" : "+") << text;
+}
+
+// "+02:00": the user can't know which zone the track has, mostly the computer's.
+DString ZoneOf(const TVolGPS& track) { return ZoneText(-track.Hora_Local_Vol()); }
+
+// "+01:00/+02:00" when the photos of a long track were taken in winter and in summer.
+DString ZonesOf(const TDades& run) {
+    const TVolGPS& track = *run.track;
+    DString text = ZoneOf(track);
+    TTempsUTC taken;
+    for (const TFoto* photo : run.photos) {
+        if (track.hora_local_fijada || !run.WhenTaken(*photo, taken)) continue;
+        const DString zone = ZoneText(TTempsLocal(taken) - taken);
+        const bool during = taken >= track.Hora__Salida() && taken <= track.Hora__Llegada();
+        if (during && text.strstr(zone) < 0) text << "/" << zone;
+    }
+    return text;
 }
 
 // With the time at which it was taken, by the clocks of its day or of the track's own zone.
@@ -113,7 +128,7 @@ bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFo
 bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
     run_ = {&track, std::move(photos)};
     // "Yes, it showed the time of UTC%s"
-    clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], ZoneOf(track).c_str());
+    clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], ZonesOf(run_).c_str());
     // "Time now at UTC%s"
     GetVCL_control<TLabel>("Label4")->Caption =
         DString().Dsprintf(PtrIdiomaDef->Fotos[0], ZoneOf(track).c_str());

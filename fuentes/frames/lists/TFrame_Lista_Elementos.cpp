@@ -246,7 +246,7 @@ void TFrame_Lista_Elementos::OpenRow() {
 // ---- Keys
 
 void TFrame_Lista_Elementos::PaintBoxKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
-    if (keys & TShiftState::Alt || key == KeyDelete) return;  // the toolkit's full stop has that number
+    if (keys & TShiftState::Alt) return;
     pressedKey_ = key == WXK_DELETE         ? KeyDelete
                   : key == WXK_F2           ? KeyF2
                   : key == WXK_NUMPAD_ENTER ? KeyEnter

@@ -20,6 +20,7 @@
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Web.h"
+#include "view/script/PrintedTrack.h"
 #include "view/script/TVarnoScriptHtml.h"
 
 namespace {
@@ -258,6 +259,12 @@ void TCFrame_Web_Navigator::ErrorWebPage() {
 
 void TCFrame_Web_Navigator::OnSize() {
     if (web_) web_->SetSize(wxPanel::GetClientRect());
+}
+
+// A sheet to print goes when its track has changed: it would be printed as it was.
+void TCFrame_Web_Navigator::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {
+    const PrintedTrack& printed = view_.Tool<PrintedTrack>();
+    if (printed.HasChanged() && shown_ == PageAddress(printed.page)) CloseFrame8_delay();
 }
 
 void TCFrame_Web_Navigator::GetTitle(DString& title) { title = PtrIdiomaDef->Menu[211]; }  // "Web page"

@@ -24,6 +24,7 @@ public:
     void GetRecomendedSizes(int& width, int& height) override { width = height = kRecommendedSize; }
     bool CanClose() override;
     void OnSize() override;
+    void Datos_Modificados(TElementoGPS* changed, EFlgaDatosModificados what) override;
 
 private:
     static constexpr int kRecommendedSize = 350;

@@ -1,5 +1,6 @@
 // Where the user is bound, and where he has been bound before.
 #include "base/FolderServices.h"
+#include "document/collections/FileCollection.h"
 #include "elements/ElementFactory.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
@@ -49,15 +50,29 @@ DString NameOf(TBaliza& waypoint) {
     return name;
 }
 
+// That of its set, if it lies in one.
+TStringNomFitx OwnFile(const TElementoGPS& e) {
+    const TElementoGPS* const set = IsMemberOfSet(e) ? e.padre->GetPersistentElem() : nullptr;
+    return set ? set->nombre : e.nombre;
+}
+
+// Its place in the set, and its name.
+void RememberMember(const TElementoGPS& e) {
+    DString member;
+    if (IsMemberOfSet(e)) member << e.padre->Indice_Subobjeto(&e) << ">" << e.nombre;
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_Member", member);
+}
+
 // Where the next start finds it: what isn't saved is kept beside the settings.
 TStringNomFitx FileOf(TTrackRutaBase& line) {
-    const bool hasFile = TFitxUtils::Verifica_Existencia_Archivo(line.nombre);
+    const TStringNomFitx saved = OwnFile(line);
+    const bool hasFile = TFitxUtils::Verifica_Existencia_Archivo(saved);
     const auto* const track = dynamic_cast<const TVolGPS*>(&line);
     const bool isThinned = track && track->puntos_guardados > 0;  // only its file has all of it
-    if (hasFile && (!line.Modificado() || isThinned)) return line.nombre;
+    if (hasFile && (!line.Modificado() || isThinned)) return saved;
     const std::unique_ptr<TElementoGPS> copy(CreateElement(line.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{line.Tipo(), copy.get()};
-    if (!copy || !line.Clonate(cloning)) return line.nombre;
+    if (!copy || !line.Clonate(cloning)) return saved;
     TStringNomFitx kept = line.nombre.nom_fitx_ext();
     kept.Set_Path_AppData();
     const char* const own = track ? "TRK" : "rte";
@@ -66,7 +81,7 @@ TStringNomFitx FileOf(TTrackRutaBase& line) {
     DString error;
     if (copy->GravateComo(kept, error, nullptr, nullptr)) return kept;
     Warning_VarnoGPS(kWarningNotWritten, error, 1);
-    return line.nombre;
+    return saved;
 }
 
 void DeleteKeptLine(const DString& remembered, const TStringNomFitx& spared = {}) {
@@ -82,13 +97,14 @@ void DeleteKeptLine(const DString& remembered, const TStringNomFitx& spared = {}
 
 // With the waypoint ahead, and its number: names may stand in a line twice, as at the ends of a round trip.
 void RememberPath(TTrackRutaBase& line, int waypoint) {
-    const TStringNomFitx file = FileOf(line);
+    const TStringNomFitx file = FileOf(line), own = OwnFile(line);
     DeleteKeptLine(Config->TiempoReal.IsRoutingNow, file);
     DString what = DString("N>T>") << file;
     if (line.waypoint_holder->Existe(waypoint)) what << ">" << NameOf((*line.waypoint_holder)[waypoint]);
     Config->SetValorStr("TiempoReal", "IsRoutingNow_Waypoint", DString() << waypoint);
-    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", file == line.nombre ? "" : line.nombre);
-    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFileStamp", FileStamps::Note(line.nombre));
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", file == own ? "" : own);
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFileStamp", FileStamps::Note(own));
+    RememberMember(line);
     RememberNavigation(what);
 }
 
@@ -109,7 +125,8 @@ void TControlFlota::Ini_Navegacion(TBaliza& waypoint) {
     MovilSeleccionado(true)->Navegacion_Ruteada = false;
     MovilSeleccionado(true)->Ini_Navegacion(waypoint);
     const TElementoGPS* const file = waypoint.GetPadre();
-    RememberNavigation(file ? DString("N>W>") << file->nombre << ">" << NameOf(waypoint)
+    if (file) RememberMember(*file);
+    RememberNavigation(file ? DString("N>W>") << OwnFile(*file) << ">" << NameOf(waypoint)
                             : DString(kLastDestination));
     if (&waypoint == lastDestination_.get()) return;
     TGeoCode address;

@@ -7,7 +7,9 @@
 
 namespace {
 
-constexpr int kMargin = 100;  // pixels around the screen: symbols and names reach in from there
+// Pixels around the screen: symbols and names reach in from there. On the next page a name goes on to its
+// end.
+constexpr int kMargin = 100, kMarginOfPages = 200;
 constexpr double kFar = 1e15;
 constexpr TRectIGd kEverywhere(-kFar, kFar, kFar, -kFar);
 
@@ -21,7 +23,8 @@ ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(kEverywhere) {
         return;
     }
     TRectIG screen = dc.GetClientRectV();
-    screen.Inflate(kMargin, kMargin);
+    const int margin = int(float(dc.continued ? kMarginOfPages : kMargin) * dc.screen_scale);
+    screen.Inflate(margin, margin);
     TRect4d corners;
     corners.Importa(screen);
     for (vector2D& corner : corners.corner)

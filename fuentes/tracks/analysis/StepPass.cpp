@@ -11,6 +11,11 @@ constexpr double kImpossibleSpeed = 1000;
 constexpr double kRoughIsEnough = 1000;  // metres
 constexpr double kLongStep = 100;        // metres: more than a resting receiver wanders
 constexpr double kAltitudeSample = 50;
+
+// One wild fix: neither the way out to it nor the way back was gone.
+bool IsLeap(const TPuntVol& point, double metres, double taken) {
+    return metres > kLongStep && point.Temps >= kYear1990 && taken > 0 && metres > kImpossibleSpeed * taken;
+}
 }  // namespace
 
 double SecondsOfReading(const TPuntVol& before, const TPuntVol& point) {
@@ -133,6 +138,7 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
+    if (IsLeap(point, flat, taken)) return 0;
     if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !IsDrawn(point, flat, taken))) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);

@@ -15,6 +15,24 @@
 
 namespace {
 
+wxSize RoomOnScreen(GtkWidget* window) {
+    constexpr int kBorders = 40;  // the window manager's
+    GdkRectangle area;
+    gdk_monitor_get_workarea(
+        gdk_display_get_monitor_at_window(gtk_widget_get_display(window), gtk_widget_get_window(window)),
+        &area);
+    return {area.width - kBorders, area.height - kBorders};
+}
+
+void FitIntoScreen(GtkWidget* window) {
+    const wxSize room = RoomOnScreen(window);
+    wxSize size;
+    gtk_window_get_size(GTK_WINDOW(window), &size.x, &size.y);
+    if (size.x <= room.x && size.y <= room.y) return;
+    size.DecTo(room);
+    gtk_window_resize(GTK_WINDOW(window), size.x, size.y);
+}
+
 // Keeps a picture of the chosen file at the side of a dialog.
 class PreviewPane : wxTimer {
 public:
@@ -29,7 +47,19 @@ public:
 private:
     static constexpr int kSide = 256, kLookEveryMs = 100;
 
+    // With large letters the names and buttons may leave no room for it.
+    bool HasRoom() {
+        GtkWidget* const window = GTK_WIDGET(chooser_);
+        int least;
+        gtk_widget_get_preferred_width(window, &least, nullptr);
+        if (!gtk_widget_get_mapped(window) || least <= RoomOnScreen(window).x) return true;
+        gtk_file_chooser_set_preview_widget_active(chooser_, false);
+        FitIntoScreen(window);
+        return false;
+    }
+
     void Notify() override {
+        if (!HasRoom()) return Stop();
         g_autofree char* chosen = gtk_file_chooser_get_preview_filename(chooser_);
         const std::string file = chosen && g_file_test(chosen, G_FILE_TEST_IS_REGULAR) ? chosen : "";
         if (file == finished_) return;
@@ -119,20 +149,7 @@ void AcceptOnlyFiles(wxFileDialog& dialog) {
 }  // namespace
 
 void KeepWithinScreen(wxDialog& dialog) {
-    const auto fit = +[](GtkWidget* window, gpointer) {
-        constexpr int kBorders = 40;  // the window manager's
-        GdkRectangle screen;
-        gdk_monitor_get_workarea(
-            gdk_display_get_monitor_at_window(gtk_widget_get_display(window), gtk_widget_get_window(window)),
-            &screen);
-        int width, height;
-        gtk_window_get_size(GTK_WINDOW(window), &width, &height);
-        const int fittingWidth = std::min(width, screen.width - kBorders),
-                  fittingHeight = std::min(height, screen.height - kBorders);
-        if (fittingWidth != width || fittingHeight != height)
-            gtk_window_resize(GTK_WINDOW(window), fittingWidth, fittingHeight);
-    };
-    g_signal_connect_after(dialog.GetHandle(), "map", G_CALLBACK(fit), nullptr);
+    g_signal_connect_after(dialog.GetHandle(), "map", G_CALLBACK(FitIntoScreen), nullptr);
 }
 
 // GTK tells letters of a pattern apart, and takes "*.*" at its word. Programs have no extension here.

@@ -21,7 +21,9 @@ constexpr int kMargin = 12, kGap = 6;
 // Where the description gives no Width or Height; in its units.
 constexpr int kEditWidth = 160, kButtonWidth = 68, kMessageWidth = 380, kWidestCombo = 300;
 constexpr int kListWidth = 240, kListHeight = 100, kPickerWidth = 110;
-constexpr int kLeastWidth = 40;  // in pixels, of what gives up room
+constexpr int kLeastWidth = 40;                   // in pixels, of what gives up room
+constexpr int kLeastLines = 3;                    // of text, that a list keeps then
+constexpr int kSideBorders = 10, kTitleBar = 40;  // in pixels, the window manager's
 
 template <class... Classes>
 bool Is(const TControl& control) {
@@ -167,13 +169,13 @@ public:
         return std::max({width + left_ + side_, title_.x, Given(control_).x});
     }
 
-    int HeightAt(int width) const {
+    int HeightAt(int width, bool squeezed = false) const {
         int height = top_ + side_;
         const std::vector<Line> lines = LinesAt(width);
         for (const Line& line : lines)
-            height +=
-                (&line == &lines.front() ? 0 : GapAbove(line)) + LineHeight(line, CellWidths(line, width));
-        return std::max(height, Given(control_).y);
+            height += (&line == &lines.front() ? 0 : GapAbove(line)) +
+                      LineHeight(line, CellWidths(line, width), squeezed && Grows(line));
+        return squeezed && HasGrowingLine() ? height : std::max(height, Given(control_).y);
     }
 
     void Place(const wxRect& area) const {
@@ -186,13 +188,14 @@ public:
             heights.push_back(LineHeight(line, widths.emplace_back(CellWidths(line, area.width))));
             spare -= gap(line) + heights.back();
         }
-        if (!Is<TForm>(control_) || !HasGrowingLine()) spare = std::max(spare, 0);  // else its lists give way
+        if (!HasGrowingLine()) spare = std::max(spare, 0);  // else its lists give way
         auto growing =
             static_cast<int>(std::ranges::count_if(lines, [&](const Line& l) { return Grows(l); }));
         int y = area.y + top_;
         for (size_t i = 0; i < lines.size(); i++) {
             const Line& line = lines[i];
-            const int share = Grows(line) ? spare / growing-- : 0;
+            int share = Grows(line) ? spare / growing-- : 0;
+            if (share < 0) share = std::max(share, LineHeight(line, widths[i], true) - heights[i]);
             spare -= share;
             y += gap(line);
             if (!growing && line.cells[0]->DfmData.Layout == loButtons) y += std::exchange(spare, 0);
@@ -214,11 +217,16 @@ public:
         return std::max(OwnSize(control).x, Given(control).x);
     }
 
-    static int HeightOf(TControl& control, int width, int labels) {
-        if (HasLayout(control) && !Is<TScrollBox>(control)) return Container(control, labels).HeightAt(width);
+    // `squeezed`: with lists and the like as low as they may get.
+    static int HeightOf(TControl& control, int width, int labels, bool squeezed = false) {
+        if (HasLayout(control) && !Is<TScrollBox>(control))
+            return Container(control, labels).HeightAt(width, squeezed);
         const int own =
             Wraps(control) ? control.Window()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
-        return std::max(own, Given(control).y);
+        const int height = std::max(own, Given(control).y);
+        const bool gives_way =
+            squeezed && IsTall(control) && (control.DfmData.Grow || !control.ChildControls().Numero());
+        return gives_way ? std::min(height, kLeastLines * control.Window()->GetCharHeight()) : height;
     }
 
 private:
@@ -344,10 +352,11 @@ private:
         return widths;
     }
 
-    int LineHeight(const Line& line, const std::vector<int>& widths) const {
+    int LineHeight(const Line& line, const std::vector<int>& widths, bool squeezed = false) const {
         int height = line.label ? HeightOf(*line.label, labels_, 0) : 0;
         for (size_t i = 0; i < widths.size(); i++)
-            height = std::max(height, HeightOf(*line.cells[i], widths[i], LabelsOf(line, *line.cells[i])));
+            height = std::max(height,
+                              HeightOf(*line.cells[i], widths[i], LabelsOf(line, *line.cells[i]), squeezed));
         return height;
     }
 
@@ -437,7 +446,7 @@ static int TitleWidth(const wxWindow& window) {
 void FitForm(TControl& form) {
     wxWindow& window = *form.Window();
     const Container container(form, 0);
-    const wxSize screen = wxDisplay(&window).GetClientArea().GetSize();
+    const wxSize screen = wxDisplay(&window).GetClientArea().GetSize() - wxSize(kSideBorders, kTitleBar);
     const int least_width = std::min(std::max(container.LeastWidth(), TitleWidth(window)), screen.x);
     // While it is shown it doesn't get narrower, and keeps the height that the user gave its lists.
     wxSize size = window.IsShown() ? window.GetClientSize() : wxSize(0, 0);

@@ -40,8 +40,8 @@ int KeyCode(int key) {
         case WXK_DOWN:
         case WXK_NUMPAD_DOWN:
             return 40;
-        default:
-            return key;
+        default:  // signs with the number of one of these, or of Delete, are none of them
+            return (key >= '!' && key <= '(') || key == '.' ? 0 : key;
     }
 }
 

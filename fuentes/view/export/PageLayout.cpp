@@ -51,6 +51,7 @@ Sheet PageLayout::Page(int index) const {
     Sheet page = middle_;
     page.centre =
         middle_.PlaneAt({(column + 1 - columns_ / 2.0) * page.width, (row + 1 - rows_ / 2.0) * page.height});
+    page.continued = Pages() > 1;
     page.legend = index == columns_ - 1;  // it stands at the right, where no other page follows
     return page;
 }

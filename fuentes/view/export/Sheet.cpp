@@ -67,6 +67,7 @@ void Sheet::Aim(IDC_VarnoGPS& dc) const {
     dc.width = float(width), dc.height = float(height);
     dc.screen_scale = symbolScale;
     dc.shared_rows = sharedRows;
+    dc.continued = continued;
     dc.zoom_limits = false;
     dc.minimum_eye_distance = 0;
     dc.Set_Proyeccion(projection);

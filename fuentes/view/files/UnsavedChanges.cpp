@@ -459,6 +459,12 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     return added;
 }
 
+TElementoGPS* PutBackLine(TVisor_VarnoGPS& view, const Note& note) {
+    TElementoGPS* const file = OpenFile(view, note.file);
+    if (file) TakeChangesFrom(view, *file, note.copy);
+    return file;
+}
+
 // The copy holds only what was changed of a picture, or which maps were put together, and one of them is on a
 // card or disk that isn't plugged in.
 bool WaitsForItsDisk(const Note& note) {
@@ -474,18 +480,15 @@ bool WaitsForItsDisk(const Note& note) {
 
 }  // namespace
 
-TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
+void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TStringNomFitx& copy) {
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
-    TElementoGPS* const file = OpenFile(view, name);
-    if (!file) return nullptr;
     DString error;
-    const std::unique_ptr<TElementoGPS> changed = ReadChanged(file->Tipo(), copy, error);
-    if (!changed) return view.ShowError(error), file;
-    if (auto* const track = dynamic_cast<TVolGPS*>(changed.get()); track && !track->SoportaCategorias())
+    const std::unique_ptr<TElementoGPS> read = ReadChanged(changed.Tipo(), copy, error);
+    if (!read) return view.ShowError(error);
+    if (auto* const track = dynamic_cast<TVolGPS*>(read.get()); track && !track->SoportaCategorias())
         GuessActivity(*track, copy);  // as of every track that is opened
-    TakeWhatOnlyFileTells(*changed, *file);
-    PutBack(view, *file, *changed, copy);
-    return file;
+    TakeWhatOnlyFileTells(*read, changed);
+    PutBack(view, changed, *read, copy);
 }
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
@@ -609,13 +612,12 @@ static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
                            std::ranges::none_of(returned.entries, [&](const auto& entry) {
                                return entry.element && entry.element->nombre == note.file;
                            });
-        TElementoGPS* const file = note.kind == OBJ_ElementSet     ? PutBackSet(view, note, first)
-                                   : note.copy.es_extension("IMP") ? PutBackMapFile(view, note, first)
-                                   : note.kind == OBJ_Map          ? PutBackDrawn(view, note, first)
-                                   : note.kind == OBJ_Photo        ? PutBackPhoto(view, note, first)
-                                   : first && IsStillOne(view, note)
-                                       ? OpenChangedFile(view, note.file, note.copy)
-                                       : AddAsNew(view, note);
+        TElementoGPS* const file = note.kind == OBJ_ElementSet       ? PutBackSet(view, note, first)
+                                   : note.copy.es_extension("IMP")   ? PutBackMapFile(view, note, first)
+                                   : note.kind == OBJ_Map            ? PutBackDrawn(view, note, first)
+                                   : note.kind == OBJ_Photo          ? PutBackPhoto(view, note, first)
+                                   : first && IsStillOne(view, note) ? PutBackLine(view, note)
+                                                                     : AddAsNew(view, note);
         if (!file || !file->Modificado()) {
             // What can't be read stays there, but isn't tried again.
             if (!file || !file->EsSoloLectura()) {

@@ -18,5 +18,5 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is ope
 void PutBackWaitingPhotos(TVisor_VarnoGPS& view);   // once more is open, as from a card that is back
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 
-// Opens the file and gives it what `copy` holds, as an unsaved change. Null: it doesn't open.
-TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStringNomFitx& copy);
+// Gives an open file, or a member of one, what `copy` holds, as an unsaved change.
+void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TStringNomFitx& copy);

@@ -1,5 +1,6 @@
 #include "view/navigation/InterruptedNavigation.h"
 
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
@@ -26,9 +27,25 @@ struct Interrupted {
         const size_t end = text.find('>');
         file = text.substr(0, end).c_str();
         if (end != text.npos) waypoint = text.substr(end + 1).c_str();
+        Config->GetValorStr("TiempoReal", "IsRoutingNow_Member", member);
+        place = std::atoi(member);
+        member = member.SubString(member.strstr(">") + 1);
     }
+
+    // Of its file, unless that holds nothing else.
+    TElementoGPS* MemberOf(TElementoGPS* opened) const {
+        auto* const set = dynamic_cast<TConjuntoElemsGPS*>(opened);
+        if (!set) return opened;
+        const auto isIt = [&](TElementoGPS* e) { return e && e->nombre == member; };
+        if (isIt(set->ElemN(place))) return set->ElemN(place);
+        for (int i = 0; i < set->Numero(); i++)  // another program has saved it since
+            if (isIt(set->ElemN(i))) return set->ElemN(i);
+        return nullptr;
+    }
+
     TStringNomFitx file;
-    DString waypoint;
+    DString waypoint, member;
+    int place = 0;
     bool alongLine = false;
 };
 
@@ -52,18 +69,20 @@ int IndexAhead(TBalizasBase& waypoints, const DString& name) {
     return waypoints.Existe(index) && IsNamed(waypoints[index], name) ? index : IndexOf(waypoints, name);
 }
 
-TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
+TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const char* options = nullptr) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
-    return open ? open : view.Abre_Archivo(name);
+    return open ? open : view.Abre_Archivo(name, nullptr, options);
 }
 
-// The file of a line with changes that were never saved; "": it had none.
-TStringNomFitx ChangedFile(const Interrupted& was) {
-    DString changed;
-    Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", changed);
+// The file of a line with changes that were never saved; "": it had none. A new set may be back by itself.
+TStringNomFitx ChangedFile(TVisor_VarnoGPS& view, const Interrupted& was) {
+    DString text;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", text);
+    const TStringNomFitx changed = text;
     const bool exists =
-        was.alongLine && changed.strlen() && TFitxUtils::Verifica_Existencia_Archivo(TStringNomFitx(changed));
-    return exists ? TStringNomFitx(changed) : TStringNomFitx();
+        was.alongLine && text.strlen() &&
+        (TFitxUtils::Verifica_Existencia_Archivo(changed) || view.Busca_Elemento_GPS_nom(changed));
+    return exists ? changed : TStringNomFitx();
 }
 
 bool WasNeverSaved(const TStringNomFitx& file) {
@@ -72,11 +91,13 @@ bool WasNeverSaved(const TStringNomFitx& file) {
     return file == besideSettings;
 }
 
-TElementoGPS* ReopenChanged(TVisor_VarnoGPS& view, const TStringNomFitx& changed,
-                            const TStringNomFitx& copy) {
+TElementoGPS* ReopenChanged(TVisor_VarnoGPS& view, const TStringNomFitx& changed, const Interrupted& was) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(changed);
-    if (open && open->Modificado()) return open;  // a log-out has kept it since
-    TElementoGPS* const file = OpenChangedFile(view, changed, copy);
+    if (open && open->Modificado()) return was.MemberOf(open);  // a log-out has kept it since
+    const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
+    TElementoGPS* const file = was.MemberOf(OpenFile(view, changed, "/passive"));
+    if (!file) return nullptr;
+    TakeChangesFrom(view, *file, was.file);
     DString stamp;
     Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFileStamp", stamp);
     FileStamps::Recall(changed, stamp);
@@ -84,9 +105,9 @@ TElementoGPS* ReopenChanged(TVisor_VarnoGPS& view, const TStringNomFitx& changed
 }
 
 TElementoGPS* Reopen(TVisor_VarnoGPS& view, const Interrupted& was) {
-    const TStringNomFitx changed = ChangedFile(was);
-    TElementoGPS* const file =
-        changed.strlen() ? ReopenChanged(view, changed, was.file) : OpenFile(view, was.file);
+    const TStringNomFitx changed = ChangedFile(view, was);
+    TElementoGPS* file = changed.strlen() ? ReopenChanged(view, changed, was) : nullptr;
+    if (!file) file = was.MemberOf(OpenFile(view, was.file));
     if (file && WasNeverSaved(file->nombre)) {
         TStringNomFitx name = file->nombre;
         name.Set_Path(file->Tipo() == OBJ_Route ? Config->GetDirRutas() : Config->GetDirVuelos());
@@ -119,15 +140,17 @@ void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
     const TGeoCode* const last = inFile ? nullptr : Fleet(view).GetUltimaHistorics();
     if (inFile ? !TFitxUtils::Verifica_Existencia_Archivo(was.file) : !last) return;
 
-    DString name = was.alongLine ? DString(was.file.nom_fitx_sinext()) : was.waypoint;
+    DString name = !was.alongLine        ? was.waypoint
+                   : was.member.strlen() ? was.member
+                                         : DString(was.file.nom_fitx_sinext());
     if (last) last->A_StrCurt(name);
     if (!name.strlen()) name = was.file.nom_fitx_ext();
     // "The program ended while it was guiding you. Go on to this destination?"
     const bool goesOn = AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name);
     // What was never saved comes back in any case.
-    TElementoGPS* const file = inFile && (goesOn || ChangedFile(was).strlen() || WasNeverSaved(was.file))
-                                   ? Reopen(view, was)
-                                   : nullptr;
+    TElementoGPS* const file =
+        inFile && (goesOn || ChangedFile(view, was).strlen() || WasNeverSaved(was.file)) ? Reopen(view, was)
+                                                                                         : nullptr;
     if (!goesOn) return;
     if (inFile) return GoOn(view, was, file);
     const TGeoCode destination = *last;

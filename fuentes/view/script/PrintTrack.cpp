@@ -3,8 +3,10 @@
 #include "files/folders/TFitxUtils.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
+#include "view/script/PrintedTrack.h"
 #include "view/script/TVarnoScriptHtml.h"
 
 namespace {
@@ -26,13 +28,20 @@ void Click_Command_Popup_Vuelos_Print(CommandCall& call) {
     TFitxUtils::Crea_Carpeta(folder);
     if (TVarnoScriptHtml(call.view).Parse(TStringNomFitx(source) << (DString(name) << ".htm"),
                                           TVarnoScriptHtml::Naming("track", *call.element), page, error) &&
-        TFitxUtils::Copy_Carpeta(source, folder, error, true))
+        TFitxUtils::Copy_Carpeta(source, folder, error, true)) {
+        call.view.Tool<PrintedTrack>() = {page, call.element, static_cast<TVolGPS*>(call.element)->Version()};
         call.view.Start_Web_Navigator(page);
-    else if (error.strlen())
+    } else if (error.strlen()) {
         ShowMessage(error, MB_Error);
+    }
 }
 
 }  // namespace
+
+bool PrintedTrack::HasChanged() const {
+    const auto* now = static_cast<const TVolGPS*>(static_cast<TElementoGPS*>(track));
+    return now && !now->en_vivo && now->Version() != version;
+}
 
 CommandRows PrintTrackCommands() {
     return {{CMD_PrintTrack, TABLE_AnyElement, Click_Command_Popup_Vuelos_Print, OnKind(OBJ_Track)}};

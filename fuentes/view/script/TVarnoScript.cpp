@@ -145,7 +145,8 @@ void TVarnoScript::OnMainThread(const std::function<void()>& call) {
         call();
         blank = !showMap;
         showMap ? view.Tool<PanelNews>().Tell() : view.Tool<PanelNews>().Hold();
-        std::ranges::copy(errors.notes, std::back_inserter(notes_));
+        for (const DString& note : errors.notes)
+            if (std::ranges::find(notes_, note) == notes_.end()) notes_.push_back(note);
         Verifica(!errors.text.strlen(), errors.text);
     });
 }

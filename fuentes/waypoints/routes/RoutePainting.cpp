@@ -54,7 +54,8 @@ public:
             const TBaliza& w = route_[i];
             TPointIG at;
             if ((w.nombre.strlen() || *w.GetSubString(TBaliza::Symbol)) && NearWindow(w.Coord) &&
-                dc_.cvar(OnTheMap(w.Coord, w), at, dc_.modo == View3D) && dc_.Punto_Visible(at, kSymbolReach))
+                dc_.cvar(OnTheMap(w.Coord, w), at, dc_.modo == View3D) &&
+                dc_.Punto_Visible(at, float(ReachIntoView(dc_))))
                 shown.emplace_back(i, at);
         }
         const bool labels = shown.size() <= kMostWithLabels, dots = shown.size() > kMostWithSymbols;
@@ -94,7 +95,7 @@ private:
     }
     bool NearWindow(const TPuntoCoord& p) const {
         const TRectCoordf& seen = dc_.visible_rect;
-        return !seen.Lleno() || seen.Punto_Interior(p, (seen.n - seen.s) / 8);
+        return !seen.Lleno() || seen.Punto_Interior(p, (seen.n - seen.s) / 2);
     }
     bool InWindow(const TPointIG& p) const {
         return p.x >= window_.left && p.x < window_.right && p.y >= window_.top && p.y < window_.bottom;

@@ -68,6 +68,7 @@ TEST_F(Photos, ThumbnailsStandUprightInTheChosenSize) {
     for (const auto [setting, width, height] : {std::array{0, 160, 120}, {2, 59, 44}, {3, 31, 23}}) {
         Config->Fotos.Thumbnail = setting;
         EXPECT_EQ(photo.thumbnail.Picture(photo.SizeOnMap())->RectRot(), TRectIG(0, 0, width, height));
+        EXPECT_EQ(photo.SizeOnMap(2).cx, 2 * width);  // on paper and dense screens
     }
 }
 

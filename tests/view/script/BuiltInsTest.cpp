@@ -167,14 +167,15 @@ TEST_F(BuiltIns, WhatAShapefileCannotHoldIsStillToBeSaved) {
     }
 }
 
-TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
+TEST_F(BuiltIns, DamagedFilesAndWhatCommandsSayAreToldOnceAtTheEnd) {
     for (const char* name : {"a.gpx", "b.gpx"})
         std::ofstream(docs / name) << "<gpx><trk><trkseg><trkpt lat='1' lon='2'/><trkpt lat='1' lo";
     EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.gpx'); b = VarnoGPS.Open(folder + 'b.gpx');"
-                  "VarnoGPS.MessageBox('both');"),
+                  "a.Exec(2209, ''); b.Exec(2209, ''); VarnoGPS.MessageBox('both');"),
               "");
     EXPECT_THAT(messages,
-                testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"))));
+                testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"),
+                                                            testing::EndsWith("no stray points."))));
 }
 
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {

@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "view/script/PrintedTrack.h"
 #include "view/script/WithScripts.h"
 
 namespace {
@@ -32,11 +33,16 @@ TEST_F(Pages, APrintedTrackFillsTheTemplateAndItsNameIsEscaped) {
     view->Window().onStartWebNav = [&](const char* page) { shown = page; };
     TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(),
                                (raiz / "cache").c_str(), "");
-    view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &Show<TVolGPS>(SavedTrack("<b>{H1}.trk")));
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("<b>{H1}.trk"));
+    view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &track);
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_THAT(Contents(shown),
                 testing::AllOf(HasSubstr("&lt;b>&#123;H1}"), HasSubstr("<img"), HasSubstr("<dd>")));
     EXPECT_TRUE(std::filesystem::exists(Path(shown).replace_filename("track.css")));
+
+    EXPECT_FALSE(view->Tool<PrintedTrack>().HasChanged());
+    track.TeModifique();
+    EXPECT_TRUE(view->Tool<PrintedTrack>().HasChanged());
 }
 
 }  // namespace

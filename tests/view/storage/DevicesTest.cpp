@@ -2,6 +2,7 @@
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "devices/TListaProtocolos.h"
+#include "document/folders/TManagerFiles.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
@@ -198,6 +199,29 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     ASSERT_EQ(document->Tracks().Numero(), 2);
     TElementoGPS& left = *document->Tracks().ElemN(1);
     EXPECT_TRUE(left.bits.nuevo && left.Modificado());  // so it asks for a name
+}
+
+TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
+    TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
+    ASSERT_TRUE(disk);
+    Put(docs / "trip.gpx",
+        "<gpx version='1.1'><wpt lat='41' lon='2'><name>Hut</name></wpt>"
+        "<rte><name>Day 1</name><rtept lat='41' lon='2'/><rtept lat='42' lon='2'/></rte>"
+        "<rte><name>Day 2</name><rtept lat='42' lon='2'/><rtept lat='43' lon='2'/></rte></gpx>");
+    TManagerFiles listed(nullptr, nullptr);  // in a folder of the data tree
+    listed.nombre = (docs / "trip.gpx").c_str(), listed.tipo_objeto = OBJ_Route;
+    for (TElementoGPS* trip : {view->Abre_Archivo(listed.nombre), static_cast<TElementoGPS*>(&listed)}) {
+        ASSERT_TRUE(trip);
+        TParamsInsertaHijo copy{.copia = true};
+        EXPECT_TRUE(disk->Aceptas_Drag(*trip, true));
+        EXPECT_TRUE(disk->Inserta_Hijo(*trip, copy, error)) << error.c_str();
+        std::string sent;
+        for (const auto& file : std::filesystem::directory_iterator(volumes / "GARMIN/GPX")) {
+            sent += Text(file);
+            remove(file);
+        }
+        for (const char* name : {"Hut", "Day 1", "Day 2"}) EXPECT_THAT(sent, HasSubstr(name));
+    }
 }
 
 TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {
