@@ -1,5 +1,6 @@
 #include "devices/UnitFiles.h"
 
+#include "base/ErrorTexts.h"
 #include "base/System.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/ports/TPuertoCom.h"
@@ -85,6 +86,7 @@ bool ReadFromUnit(TElementoGPS& element, const TStringNomFitx& file, TEventoGPSM
     monitor.ThrowIfCancelled();
     DString error;
     if (!element.Lee(file, error, nullptr)) return NoteUnreadable(file, monitor), false;
+    if (element.bits.nuevo && error.strlen()) monitor.AddNote(NoteText(error));  // some of it is missing
     element.nombre = file.nom_fitx_sinext();  // saving it mustn't write to the unit
     element.bits.nuevo = true;
     return true;

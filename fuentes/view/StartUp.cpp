@@ -30,6 +30,7 @@
 #include "view/files/UnsavedChanges.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
 #include "view/online/FriendsCommands.h"
 #include "view/online/FriendsService.h"
 #include "view/tools/Removals.h"
@@ -186,6 +187,7 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     AutomaticSaving& saving = Tool<AutomaticSaving>();
     if (!saving.started) return;
     DropSavedCopies(*this);
+    Fleet(*this).DropSavedLine();
     if (++saving.beats % kBeatsBetweenSaves == 0) {
         Guarda_Elementos_autoguardar();
         KeepWhatCannotSaveItself(*this);

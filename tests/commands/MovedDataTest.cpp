@@ -248,6 +248,43 @@ TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
     EXPECT_EQ(document->Balizas()[0].Numero(), 1);
 }
 
+TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
+    PutFile(docs / "way.gpx",
+            "<gpx><rte><rtept lat='45' lon='7'><name>a</name></rtept><rtept lat='46' lon='7'><name>b</name>"
+            "</rtept><rtept lat='47' lon='7'><name>c</name></rtept></rte></gpx>");
+    auto& route = Show<TRuta>(File("way.gpx"));
+    const auto names = [&] {
+        std::string all;
+        for (const TBaliza& waypoint : route) all += waypoint.nombre.c_str();
+        return all;
+    };
+    Run(CMD_EditRoute, nullptr, &route);
+    view->SetObjetoSeleccionado(&route, 0, true);
+    Cut(route);
+    EXPECT_EQ(names(), "bc");
+    Paste(route);  // behind the one that is selected now
+    EXPECT_EQ(names(), "bac");
+    Run(CMD_Delete, nullptr, &route);
+    view->Tool<Removals>().Finish();
+    EXPECT_EQ(names(), "bc");
+    view->Aborta();
+
+    std::string points;
+    for (const char* latitude : {"45", "45.1", "45.2", "45.3", "45.4"})
+        points += std::string("<trkpt lat='") + latitude + "' lon='7'/>";
+    PutFile(docs / "walk.gpx", "<gpx><trk><trkseg>" + points + "</trkseg></trk></gpx>");
+    auto& track = Show<TVolGPS>(File("walk.gpx"));
+    for (const auto& [point, mark] : {std::pair{1, CMD_SelectionBeginsHere}, {3, CMD_SelectionEndsHere}}) {
+        view->SetObjetoSeleccionado(&track, point, true);
+        Run(mark, nullptr, &track);
+    }
+    Cut(track);
+    EXPECT_EQ(track.NumeroPuntos(), 2);
+    Paste(document->Tracks());
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_EQ(document->Tracks()[1].NumeroPuntos(), 3);
+}
+
 class MovedShapes : public MovedData {
 protected:
     TCjtoPolilineasCoords& Put(const std::string& name, const char* rows) {

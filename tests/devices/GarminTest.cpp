@@ -122,6 +122,15 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     EXPECT_STREQ(tracks[1].serie_gps, "1234");
     EXPECT_THAT(messages, ElementsAre(HasSubstr("broken.tcx")));
 
+    // Of a damaged one comes what lies before the damage, and the user is told.
+    const Path log = unit / "GARMIN/gpx/current/current.gpx";
+    std::string text = Lee(log);
+    PutFile(log, text.replace(text.rfind("<trkpt"), 6, 6, '\0'));
+    tracks.Vacia(), messages.clear();
+    ASSERT_TRUE(GetTracks());
+    EXPECT_EQ(tracks[0].NumeroPuntos() * 100 + tracks[1].NumeroPuntos(), 906);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("current.gpx is cut short or damaged")));
+
     tracks.Vacia();
     for (const char* name : {"walk.trk", "walk.igc", "ride.trk"})
         tracks[tracks.Anyade(NewTrack(docs / name))].TeModifique();

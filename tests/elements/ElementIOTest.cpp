@@ -190,6 +190,15 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
     FileStamps::Remember(fresh.c_str());  // it isn't there yet
     PutFile(fresh, "another's work");
     EXPECT_TRUE(FileStamps::ChangedElsewhere(fresh.c_str()));
+
+    // Its disk may be gone, or not answer, when the state is noted.
+    const std::string linked = F("stick/fresh.trk");
+    std::filesystem::create_directory_symlink(F(""), F("stick"));
+    FileStamps::Remember(linked.c_str());
+    const DString note = FileStamps::Note(linked.c_str());
+    std::filesystem::remove(F("stick"));
+    EXPECT_GT(note.strlen(), 0);
+    EXPECT_EQ(FileStamps::Note(linked.c_str()), note);
 }
 
 TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {

@@ -750,18 +750,31 @@ TEST_F(Guidance, ANavigationWithinAFileOfSeveralDaysGoesOnInThere) {
     }
     EXPECT_EQ(Own().Ruta_Nav.get(), &secondDay());
 
+    const auto dropStop = [&](TRuta& day) {
+        ChangeElement(*view, day, [&] { return day.Elimina(1), day.TeModifique(), true; });
+    };
     // What was changed on the way isn't lost.
     for (const int reply : {ANSWER_No, ANSWER_Yes}) {
         open();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &secondDay());
         Stand({0, 0});
-        ChangeElement(*view, secondDay(),
-                      [&] { return secondDay().Elimina(1), secondDay().TeModifique(), true; });
+        dropStop(secondDay());
         Go({0, 20});
         startAgain(reply);
         EXPECT_EQ(secondDay().Numero(), 2);
         EXPECT_TRUE(trip()->Modificado());
     }
+    // Nor what was saved after he had set out.
+    open();
+    dropStop(document->Rutas()[0]);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &document->Rutas()[0]);
+    dropStop(document->Rutas()[0]);
+    ASSERT_TRUE(view->SaveFile(*trip()));
+    document->Flota().DropSavedLine();
+    startAgain(ANSWER_No);
+    EXPECT_EQ(document->Rutas()[0].Numero(), 1);
+    EXPECT_FALSE(trip()->Modificado());
+
     Moving_Map_Goto_Waypoint(*view, (*view->Datos().Busca_Balizas(trip()->ElemN(0)))[0]);
     startAgain(ANSWER_Yes);
     EXPECT_LT(Distancia(Own().Destino(), At({400, 0})), 1);

@@ -13,6 +13,7 @@
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/TGeocache_Visits.h"
 #include "waypoints/WaypointTools.h"
+#include "waypoints/routes/TRuta.h"
 
 using WaypointList = WithDocument;
 
@@ -160,14 +161,20 @@ TEST_F(WaypointList, ANameGoesOnOnTheNextPage) {
     TBalizas list;
     AddWaypoint(list, "Refreshments at the upper hut", 6, 45);
     list.TeModifique();
-    for (const bool continued : {false, true}) {
+    TRuta route;
+    route.Anyade_coord(Place(6, 45), "Refreshments at the upper hut");
+    route.Anyade_coord(Place(5.9, 45), "Start");
+    const std::function<void(IDCcoord&)> paints[] = {[&](IDCcoord& dc) { list.Pinta_(dc, false, nullptr); },
+                                                     [&](IDCcoord& dc) { route.Pinta_(dc, nullptr); }};
+    for (const auto& [continued, paint] :
+         {std::pair(false, paints[0]), {true, paints[0]}, {false, paints[1]}, {true, paints[1]}}) {
         IDC_VarnoGPS view;
         view.BeginPaint(picture);
         view.continued = continued;
         view.Set_Proyeccion(mercator);
         view.Posiciona(Place(6, 45), {-kBeside, 50}, 0.1f, nullptr);
         view.Clear(TColoresIG::White);
-        list.Pinta_(view, false, nullptr);
+        paint(view);
         int painted = 0;
         for (int i = 0; i < 300 * 100; i++)
             painted += picture.GetPixel(i % 300, i / 300) != TColoresIG::White;

@@ -1,5 +1,6 @@
 #include "devices/garmin/GarminDisk.h"
 
+#include "base/ErrorTexts.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/TProtocolo.h"
 #include "devices/UnitFiles.h"
@@ -26,6 +27,7 @@ void ReadGpx(const TStringNomFitx& file, VectorP<Element>& list, TEventoGPSMonit
     VectorP<TElementoGPS> read;
     DString error;
     if (!reader.Lee(file, file, read, error)) return NoteUnreadable(file, monitor);
+    if (reader.damaged) monitor.AddNote(NoteText(error));
     for (int i = 0; i < read.Numero(); i++) {
         auto* element = dynamic_cast<Element*>(&read[i]);
         if (!element) continue;

@@ -298,13 +298,14 @@ void TFrame_Coordenada_Angular::MenuPasteClick(TvclObject*) {
     (menuEdit_ ? menuEdit_ : EditGr2)->Text = text;
 }
 
-// False when the clipboard holds no whole position, or the owner has no use for one.
+// False when the clipboard holds no whole position. Half of one would be a wrong place, so without an owner
+// that takes both nothing changes.
 bool TFrame_Coordenada_Angular::PastePosition() {
     DString text, error;
     Clipboard_GetTextBuf(text);
     TPuntoGrados position;
-    if (!onPosition || forms::ParseNumber(text) || !position.LeeEx(text, error)) return false;
-    onPosition(position);
+    if (forms::ParseNumber(text) || !position.LeeEx(text, error)) return false;
+    if (onPosition) onPosition(position);
     Changed();
     return true;
 }

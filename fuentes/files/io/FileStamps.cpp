@@ -18,12 +18,22 @@ namespace {
 using Stamp = std::optional<std::tuple<long long, long long, long>>;
 
 std::mutex lock;
-std::unordered_map<std::string, Stamp> stamps;  // by the real path
+std::unordered_map<std::string, Stamp> stamps;           // by the real path
+std::unordered_map<std::string, std::string> realPaths;  // by the name under which a file is open
 
 std::string RealPath(const std::string& path) {
     std::error_code error;
     const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
     return error ? path : real.string();
+}
+
+// The disk isn't asked again for a file that is remembered: by now it may not answer.
+std::string KnownPath(const TStringNomFitx& file) {
+    {
+        const std::lock_guard guard(lock);
+        if (const auto known = realPaths.find(file.c_str()); known != realPaths.end()) return known->second;
+    }
+    return RealPath(DiskPath(file));
 }
 
 Stamp StampOf(const std::string& path) {
@@ -39,6 +49,7 @@ void FileStamps::Remember(const TStringNomFitx& file) {
     const Stamp stamp = StampOf(path);
     const std::lock_guard guard(lock);
     stamps[path] = stamp;
+    realPaths[file.c_str()] = path;
 }
 
 void FileStamps::Renew(const std::string& file) {
@@ -51,7 +62,7 @@ void FileStamps::Renew(const std::string& file) {
 }
 
 DString FileStamps::Note(const TStringNomFitx& file) {
-    const std::string path = RealPath(DiskPath(file));
+    const std::string path = KnownPath(file);
     const std::lock_guard guard(lock);
     const auto known = stamps.find(path);
     const Stamp stamp = known != stamps.end() ? known->second : StampOf(path);
@@ -69,6 +80,7 @@ void FileStamps::Recall(const TStringNomFitx& file, const DString& note) {
         stamp = {size, seconds, nanoseconds};
     const std::lock_guard guard(lock);
     stamps[path] = stamp;
+    realPaths[file.c_str()] = path;
 }
 
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {

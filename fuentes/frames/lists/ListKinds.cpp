@@ -81,6 +81,7 @@ ListStyle RouteWaypoints() {
                         {CMD_SaveRouteAs, WholeList},
                         kWebPage,
                         kFind},
+            .deleteCommand = CMD_DeleteWaypoint,
             .ownOrder = true};
 }
 

@@ -153,6 +153,20 @@ void TControlFlota::RememberLeg(const Mobile& mobile) {
         RememberPath(*mobile.Ruta_Nav, int(std::floor(mobile.Indice_Ruta)) + 1);
 }
 
+void TControlFlota::DropSavedLine() {
+    const Mobile* const mobile = MovilSeleccionado();
+    if (!mobile || Config->TiempoReal.IsRoutingNow.d_str().strstr("N>T>") != 0) return;
+    TTrackRutaBase *const itinerary = mobile->Itinerario, *const way = mobile->Ruta_Nav;
+    TTrackRutaBase* const line = itinerary ? itinerary : way;
+    DString changedFile, waypoint;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", changedFile);
+    if (!line || line->Modificado() || !changedFile.strlen() ||
+        !TFitxUtils::Verifica_Existencia_Archivo(OwnFile(*line)))
+        return;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_Waypoint", waypoint);
+    RememberPath(*line, std::atoi(waypoint));
+}
+
 void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
     if (!MovilSeleccionado(true)) return;
     MovilSeleccionado(true)->Ini_Navegacion_Itinerario(line, leg);

@@ -125,8 +125,9 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int leg, bool routed);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg);
     void RememberLeg(const Mobile& mobile);  // it has come to another one of its line
-    void ForgetNavigation();                 // the next start offers to go on no longer
-    bool goesOnLater = false;                // the session ends: it does offer that
+    void DropSavedLine();      // what is kept of a line with changes, once the user has saved them
+    void ForgetNavigation();   // the next start offers to go on no longer
+    bool goesOnLater = false;  // the session ends: it does offer that
     void Cancela_Navegacion();
     void End_Training();
     bool Is_Training();

@@ -12,11 +12,13 @@
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
-#include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
+#include "view/editors/TEditTrack.h"
 #include "view/files/MovedWaypoints.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -26,11 +28,15 @@ enum Allowed { AllowsCopy = 1, AllowsCut = 2 };  // PuedeCopiarCortarPegarBorrar
 
 // The marked stretch of the selected track, or the marked points of the edited line. Null: there are none.
 Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
-    const TIntervalSubtrack& stretch = view.Tool<TIntervalSubtrack>();
-    if (selected.Tipo() == OBJ_Track && !stretch.Es_NULL()) {
+    if (const auto* const track = dynamic_cast<TVolGPS*>(&selected)) {
+        const TIntervalSubtrack& stretch = view.Tool<TIntervalSubtrack>();
+        const TEditTrack& editor = view.Tool<TEditTrack>();
         auto part = std::make_unique<TVolGPS>();
-        if (static_cast<TVolGPS&>(selected).Crea_Subvuelo(*part, stretch) && part->Numero() >= 2) return part;
-        return nullptr;
+        if (!stretch.Es_NULL())
+            track->Crea_Subvuelo(*part, stretch);
+        else if (editor.Track() == track && editor.LastMarkedPoint() > editor.SelectedPoint())
+            part->Asigna_Vuelo(*track, editor.SelectedPoint(), editor.LastMarkedPoint());
+        return part->NumeroPuntos() >= 2 ? std::move(part) : nullptr;
     }
     TCjtoPolilineasCoords* const lines = view.Tool<LineEditor>().lines;
     if (!lines || lines->linea_sel < 0 || lines->linea_sel >= lines->Numero()) return nullptr;
@@ -45,29 +51,49 @@ Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
 // What the command is meant for; null when there is nothing, or it refuses, which the user is told.
 TElementoGPS* ElementToCopy(const CommandCall& call) {
     TElementoGPSMultipleProps& several = call.view.Datos().selection;
-    const bool single = call.element && call.element != &several;
-    bool free = !single || call.element->FreeToCopy();
+    TElementoGPS* const meant = SelectedInEditor(call);
+    const bool single = meant && meant != &several;
+    bool free = !single || meant->FreeToCopy();
     if (!single)
         for (TElementoGPS& e : several.elems) free &= e.FreeToCopy();
     // "Cannot copy this element"
     if (!free) return ShowMessage(PtrIdiomaDef->DudazUZI[20890], MB_Error), nullptr;
-    return single ? call.element : several.Numero() ? &several : nullptr;
+    return single ? meant : several.Numero() ? &several : nullptr;
+}
+
+// Answers whether it can be pasted. `part`: what is marked of the element, which is copied alone.
+bool CopyElementOrPart(TVisor_VarnoGPS& view, TElementoGPS& e, Owned& part) {
+    const TRelojTierra busy;
+    const bool selected = &e == view.GetObjetoSeleccionado() && e.Tipo() != OBJ_Multiple;
+    part = selected ? MarkedPart(view, e) : nullptr;
+    return view.Tool<TClipboardObjsVarno>().Copy(part ? *part : e, "", &e) & TClipboardObjsVarno::PlacedData;
 }
 
 void Click_Command_Edit_Copy(CommandCall& call) {
     TElementoGPS* const e = ElementToCopy(call);
     if (!e) return;
-    const TRelojTierra busy;
-    const bool selected = e == call.view.GetObjetoSeleccionado() && e->Tipo() != OBJ_Multiple;
-    const Owned part = selected ? MarkedPart(call.view, *e) : nullptr;
-    call.view.Tool<TClipboardObjsVarno>().Copy(part ? *part : *e, "", e);
+    Owned part;
+    CopyElementOrPart(call.view, *e, part);
     call.view.Tool<MovedWaypoints>().Copied();
     call.view.Actu_Checks_Global();
 }
 
+void RemoveMarkedPart(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    const TIntervalSubtrack stretch = view.Tool<TIntervalSubtrack>();
+    if (e.Tipo() != OBJ_Track || stretch.Es_NULL()) return void(view.Ejecuta_Comanda(CMD_DeletePoint));
+    auto& track = static_cast<TVolGPS&>(e);
+    if (ChangeElement(view, track, [&] { return track.Elimina_Subtrack(stretch), true; }))
+        view.Ejecuta_Comanda_Obj(CMD_ClearSelection, &track);
+}
+
 void Click_Command_Edit_Cut(CommandCall& call) {
     TElementoGPS* const e = ElementToCopy(call);
-    if (!e || !(call.view.Tool<TClipboardObjsVarno>().Cut(*e) & TClipboardObjsVarno::PlacedData)) return;
+    Owned part;
+    if (!e || !CopyElementOrPart(call.view, *e, part)) return;
+    if (part) {
+        call.view.Tool<MovedWaypoints>().Copied();
+        return RemoveMarkedPart(call.view, *e);
+    }
     call.view.Tool<MovedWaypoints>().Cut(*e);
     call.view.Elimina_Objeto(*e);
 }
@@ -141,11 +167,18 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     const TRelojTierra busy;
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
-    TElementoGPS* const meant = call.element ? call.element : selected;
+    TElementoGPS* meant = call.element ? call.element : selected;
+    TElementoGPS* const route = view.Estado() == VIEW_EditingRoute ? view.GetObjetoEditando() : nullptr;
+    const bool goesOn = route && meant && (meant == route || meant->GetPadre() == route);
+    if (goesOn) meant = route;
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
     std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
     if (pasted.empty()) return;
-    const int position = meant == selected && pasted.size() == 1 ? int(view.selectedPart) : -1;
+    const int place = goesOn              ? view.Tool<ViewMouse>().WaypointToGoOnFrom() + 1
+                      : meant == selected ? int(view.selectedPart)
+                                          : -1;
+    const int position = pasted.size() == 1 ? place : -1;
+    const bool isInserted = pasted.front()->Tipo() == OBJ_Waypoint;  // else it comes to the end
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
@@ -159,7 +192,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     if (!last || !view.Verifica_Objeto(last)) return;
     if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
-    view.SetObjetoSeleccionado(call.made = last, -1, true);
+    view.SetObjetoSeleccionado(call.made = last, last == route && isInserted ? position : -1, true);
 }
 
 StateOfCommand WhenAllowed(Allowed what) {
@@ -168,6 +201,15 @@ StateOfCommand WhenAllowed(Allowed what) {
         return CommandState{e && e->PuedeCopiarCortarPegarBorrar() & what &&
                             (what == AllowsCopy || !e->EsSoloLectura())};
     };
+}
+
+// A track doesn't go from under its editor when one of its points is meant.
+CommandState CanCut(const CommandCall& call) {
+    const TEditTrack& editor = call.view.Tool<TEditTrack>();
+    const bool onlyPoint = editor.Track() && editor.Track() == call.element &&
+                           editor.LastMarkedPoint() == editor.SelectedPoint() &&
+                           call.view.Tool<TIntervalSubtrack>().Es_NULL();
+    return onlyPoint ? CommandState{.enabled = false} : WhenAllowed(AllowsCut)(call);
 }
 
 CommandState CanPaste(const CommandCall& call) {
@@ -184,7 +226,7 @@ CommandRows ClipboardCommands() {
              if (OnKind(OBJ_TrackSection)(call).enabled) Click_Command_Edit_Copy(call);
          },
          OnKind(OBJ_TrackSection)},
-        {CMD_Cut, TABLE_AnyElement, Click_Command_Edit_Cut, WhenAllowed(AllowsCut)},
+        {CMD_Cut, TABLE_AnyElement, Click_Command_Edit_Cut, CanCut},
         {CMD_Paste, TABLE_AnyElement, Click_Command_Edit_Paste, CanPaste},
     };
 }

@@ -20,7 +20,6 @@ public:
 
     // Bits of Placed; 0: the clipboard can't be opened. `source`: the open element that `e` is a part of.
     int Copy(TElementoGPS& e, const char* options, TElementoGPS* source = nullptr);
-    int Cut(TElementoGPS& e) { return Copy(e, ""); }   // the caller removes it
     Elements Paste();                                  // none: there is nothing that can be read
     bool PastedIsOwn() const { return pastedIsOwn_; }  // else it comes from another window
     TElementoGPS* SourceOfPasted() const { return pastedIsOwn_ ? source_ : RefElemento(); }  // null: unknown

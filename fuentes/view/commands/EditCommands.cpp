@@ -7,7 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
-#include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/commands/FileCommands.h"
 #include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
@@ -67,6 +67,7 @@ bool ClosingAsks(Call call) {
 // Points that are selected go before their line or track. A file with changes isn't dropped unasked.
 void Delete(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
+    call.element = SelectedInEditor(call);
     if (HasSelectedLinePoints(call))
         view.Key_Delete();
     else if (HasSelectedPoints(call.element))

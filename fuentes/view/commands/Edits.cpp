@@ -174,6 +174,15 @@ TBalizas& WaypointsFor(const CommandCall& call) {
     return usual;
 }
 
+TElementoGPS* SelectedInEditor(const CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    TElementoGPS* const e = call.element;
+    const bool edits = e && view.Estado() == VIEW_EditingRoute && e == view.GetObjetoEditando();
+    TElementoGPS* const waypoint =
+        edits && e == view.GetObjetoSeleccionado() ? e->ElemN(int(view.selectedPart)) : nullptr;
+    return waypoint ? waypoint : e;
+}
+
 TVolGPS* TrackOf(const CommandCall& call) {
     TElementoGPS* e = call.element;
     if (const auto* section = dynamic_cast<TTramoTrack*>(e)) return section->track;

@@ -39,6 +39,8 @@ TMapa* MapOf(const CommandCall& call);     // the open map that the element is, 
 // The waypoints that the element is, belongs to, or holds as a set does; else those that the user has open,
 // and they may be none.
 TBalizas& WaypointsFor(const CommandCall& call);
+// To copy, cut or delete: in the route editor the selected waypoint, not the route; else the element.
+TElementoGPS* SelectedInEditor(const CommandCall& call);
 TVolGPS* TrackOf(const CommandCall& call);  // the element, or the track of that point or section; may be null
 int PointOf(const CommandCall& call);       // the point of that track that is meant, or -1
 CommandState WithTrack(const CommandCall& call);

@@ -87,6 +87,11 @@ int TEditTrack::SelectedPoint() const {
     return lines_ && lines_->punto_ini_sel >= 0 ? first_ + lines_->punto_ini_sel : -1;
 }
 
+int TEditTrack::LastMarkedPoint() const {
+    return std::max(SelectedPoint(),
+                    lines_ && lines_->punto_fin_sel >= 0 ? first_ + lines_->punto_fin_sel : -1);
+}
+
 void TEditTrack::Hold(const TVolGPS& track, int first, int last) {
     const int count = track.NumeroPuntos(), before = first_;
     first_ = IsLong(track) ? std::max(first - kAround, 0) : 0;
@@ -232,8 +237,7 @@ void TEditTrack::DeleteMarkedPoints() {
     TVolGPS* const track = Track();
     const int first = SelectedPoint();
     if (!track || !track->PuntoExiste(first)) return;
-    const int last = std::max(first, lines_->punto_fin_sel < 0 ? -1 : first_ + lines_->punto_fin_sel);
-    const int count = last - first + 1;
+    const int last = LastMarkedPoint(), count = last - first + 1;
     if (!MayDeletePoints(*track, [=](int i) { return i >= first && i <= last; })) return;
     if (!ChangePoints(*track, first, count, 0, [&] { Replace(*track, first, count, 0); }) || !Track()) return;
     Select(*track, std::max(first - 1, 0));

@@ -33,7 +33,8 @@ public:
     void Reach(const TPointIG& pixel, bool withSelection);
     void ReachEnd();
     void ReachAll();
-    int SelectedPoint() const;  // of the track, or -1
+    int SelectedPoint() const;    // of the track, or -1
+    int LastMarkedPoint() const;  // the selected one, unless more are marked
     void DeleteMarkedPoints();
 
     // An edit of some points of any track, in which `removed` ones from `first` on give way to `added`

@@ -20,6 +20,7 @@ constexpr double kScaleOfVisibleLegs = 0.025, kScaleOfTurnArrows = 0.2;  // pixe
 constexpr double kFaiHidesLegsFrom = 2;                                  // metres
 constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;
 constexpr float kArrowLiftMetres = 2;
+constexpr double kLeastReach = 0.125;  // of the view's height
 
 // One painting of a route.
 class RoutePainter {
@@ -95,7 +96,8 @@ private:
     }
     bool NearWindow(const TPuntoCoord& p) const {
         const TRectCoordf& seen = dc_.visible_rect;
-        return !seen.Lleno() || seen.Punto_Interior(p, (seen.n - seen.s) / 2);
+        const double reach = 2.0 * ReachIntoView(dc_) / std::max(window_.Alto(), 1);  // meridians converge
+        return !seen.Lleno() || seen.Punto_Interior(p, (seen.n - seen.s) * std::max(reach, kLeastReach));
     }
     bool InWindow(const TPointIG& p) const {
         return p.x >= window_.left && p.x < window_.right && p.y >= window_.top && p.y < window_.bottom;
