@@ -14,6 +14,7 @@
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/tools/Insertion.h"
+#include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -282,6 +283,14 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
     EXPECT_EQ(track.NumeroPuntos(), 2);
     Paste(document->Tracks());
     ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_EQ(document->Tracks()[1].NumeroPuntos(), 3);
+
+    Run(CMD_EditTrack, nullptr, &document->Tracks()[1]);
+    view->Tool<LineEditor>().lines->punto_ini_sel = 0;
+    view->Tool<LineEditor>().lines->punto_fin_sel = 1;
+    view->SetObjetoSeleccionado(&route, -1, true);  // it is meant now
+    Cut(route);
+    EXPECT_EQ(document->Rutas().Numero(), 0);
     EXPECT_EQ(document->Tracks()[1].NumeroPuntos(), 3);
 }
 

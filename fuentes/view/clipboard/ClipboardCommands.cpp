@@ -36,10 +36,12 @@ Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
             track->Crea_Subvuelo(*part, stretch);
         else if (editor.Track() == track && editor.LastMarkedPoint() > editor.SelectedPoint())
             part->Asigna_Vuelo(*track, editor.SelectedPoint(), editor.LastMarkedPoint());
-        return part->NumeroPuntos() >= 2 ? std::move(part) : nullptr;
+        return part->NumeroPuntos() >= 2 && part->NumeroPuntos() < track->NumeroPuntos() ? std::move(part)
+                                                                                         : nullptr;
     }
-    TCjtoPolilineasCoords* const lines = view.Tool<LineEditor>().lines;
-    if (!lines || lines->linea_sel < 0 || lines->linea_sel >= lines->Numero()) return nullptr;
+    const LineEditor& editor = view.Tool<LineEditor>();
+    if (!editor.HasSelectionOf(&selected)) return nullptr;
+    const TCjtoPolilineasCoords* const lines = editor.lines;
     if (lines->punto_fin_sel < 0 || lines->punto_fin_sel == lines->punto_ini_sel) return nullptr;
     auto part = std::make_unique<TPolilineaCoords>();
     const TPolilineaCoords& line = (*lines)[lines->linea_sel];
