@@ -265,9 +265,15 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
     EXPECT_EQ(names(), "bc");
     Paste(route);  // behind the one that is selected now
     EXPECT_EQ(names(), "bac");
-    Run(CMD_Delete, nullptr, &route);
-    view->Tool<Removals>().Finish();
-    EXPECT_EQ(names(), "bc");
+    view->SetObjetoSeleccionado(&route, 2, true);
+    Cut(route);
+    Paste(route);  // where it was
+    EXPECT_EQ(names(), "bac");
+    for (const char* rest : {"ba", "b"}) {  // each time the last
+        Run(CMD_Delete, nullptr, &route);
+        view->Tool<Removals>().Finish();
+        EXPECT_EQ(names(), rest);
+    }
     view->Aborta();
 
     std::string points;

@@ -171,7 +171,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
     TElementoGPS* meant = call.element ? call.element : selected;
     TElementoGPS* const route = view.Estado() == VIEW_EditingRoute ? view.GetObjetoEditando() : nullptr;
-    const bool goesOn = route && meant && (meant == route || meant->GetPadre() == route);
+    const bool goesOn = route && (!meant || meant == route || meant->GetPadre() == route);
     if (goesOn) meant = route;
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
     std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
@@ -179,21 +179,22 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     const int place = goesOn              ? view.Tool<ViewMouse>().WaypointToGoOnFrom() + 1
                       : meant == selected ? int(view.selectedPart)
                                           : -1;
-    const int position = pasted.size() == 1 ? place : -1;
+    int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
         for (Owned& e : pasted) {
             if (!target) break;
+            const bool isList = dynamic_cast<TBalizasBase*>(e.get());  // it comes at the end
             if (TElementoGPS* child = Click_Command_Edit_Paste_2(view, *target, position, std::move(e), last))
-                last = child;
+                last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
         }
     }
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
-    view.SetObjetoSeleccionado(call.made = last, last == route ? position : -1, true);
+    view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);
 }
 
 StateOfCommand WhenAllowed(Allowed what) {
