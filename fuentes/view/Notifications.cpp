@@ -109,6 +109,13 @@ void TVisor_VarnoGPS::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados w
     if (Window().onDatosModif) Window().onDatosModif(Verifica_Objeto(e) ? e : nullptr, what);
 }
 
+// The lines of a vector map can be changed only while it is edited, and the panels show what can be changed.
+void TVisor_VarnoGPS::SetEstado(TEnumEstadoWinMapa state) {
+    const TEnumEstadoWinMapa former = std::exchange(state_, state);
+    if (destroying_ || (former == VIEW_EditingVectorMap) == (state == VIEW_EditingVectorMap)) return;
+    Post([this] { Datos_Modificados(GetObjetoSeleccionado(), DM_OnlyOnTop); });
+}
+
 void TVisor_VarnoGPS::Post_DatosModificados(TElementoGPS* e) {
     if (destroying_) return;
     if (TThreadZKV::InMainThreadNow()) return Datos_Modificados(e);

@@ -97,7 +97,7 @@ public:
 
     // ---- What the mouse does (tools/ViewMouse.cpp) ----
     TEnumEstadoWinMapa Estado() const { return state_; }
-    TEnumEstadoWinMapa SetEstado(TEnumEstadoWinMapa state) { return state_ = state; }
+    void SetEstado(TEnumEstadoWinMapa state);
     void Anula_ZoomPan();  // puts the mouse tool away
     void Actu_Cursor_Arrow();
     void Aborta();   // Escape

@@ -669,7 +669,17 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     Run(CMD_SendLineToBack);
     TValCampo width(5, "5", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), lines[0], CAMPO_LineWidthPixels, width));
+    std::string shown;  // what the panels hear: whether the lines may be changed
+    view->Window().onDatosModif = [&](auto...) {
+        shown += lines[0].Campo_Global_Editable(CAMPO_LineDescription) ? "yes " : "no ";
+    };
+    RunPosted();
+    shown.clear();
+    for (const int command : {CMD_EditVectorMap, CMD_EditVectorMap, CMD_PlaceWaypoints, CMD_EditVectorMap})
+        Run(command), RunPosted();
     view->Aborta2();
+    view->Window().onDatosModif = nullptr;
+    EXPECT_EQ(shown, "no yes no yes ");
     TCapaPolilineas& layer = *lines.LayerOf(lines[0]);
     const std::string name = layer.nombre.c_str();
     view->Ejecuta_Comanda_Obj(CMD_DeleteLayer, &layer);
