@@ -40,19 +40,6 @@ bool DownloadTracks(VectorP<TVolGPS>& tracks, int& choice, TMonitorProc* monitor
     return Protocolo.Bajar_Track(tracks, true, choice, monitor);
 }
 
-// A receiver takes one at a time, so of a set its members.
-std::vector<TElementoGPS*> OneByOne(TElementoGPS& e) {
-    std::vector<TElementoGPS*> all;
-    for (TElementoGPS* one : EachOf(e)) {
-        const int members = one->Tipo() == OBJ_ElementSet ? one->Numero() : 0;
-        if (!members) all.push_back(one);
-        for (int i = 0; i < members; i++)
-            if (TElementoGPS* const member = one->ElemN(i); member && member->Numero())
-                std::ranges::copy(OneByOne(*member), std::back_inserter(all));
-    }
-    return all;
-}
-
 int FolderOf(TTipoObjetoGPS kind) {
     return kind == OBJ_Track                                                             ? 0
            : kind == OBJ_Waypoint || kind == OBJ_WaypointFile || kind == OBJ_FixSpeedcam ? 1

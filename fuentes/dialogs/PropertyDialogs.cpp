@@ -9,7 +9,6 @@
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/search/TFrame_GeoCodes.h"
-#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/Fields.h"
@@ -55,14 +54,10 @@ static DString FieldName(TEnumCampo field) {
     return name;
 }
 
-static bool ChoosePosition(TElementoGPS& element, TEnumCampo field, TValCampo& value) {
+static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
     auto* point = static_cast<TPuntoCoord*>(value.objeto);
-    if (!point) return false;
-    const TPuntoCoord before = *point;
-    if (!Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr, OpenData()))
-        return false;
-    if (!(before == *point) && before.alt == point->alt) TCoordsManager::HasMoved(element, *point);
-    return true;
+    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr,
+                                       OpenData());
 }
 
 // One coordinate, in the system that the element tells.

@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "elements/TElementoGPSMultipleProps.h"
@@ -9,5 +11,18 @@ inline std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
     if (!several) return {&e};
     std::vector<TElementoGPS*> all;
     for (TElementoGPS& one : several->elems) all.push_back(&one);
+    return all;
+}
+
+// The same, with what a file of several tracks, routes and waypoints holds instead of the file.
+inline std::vector<TElementoGPS*> OneByOne(TElementoGPS& e) {
+    std::vector<TElementoGPS*> all;
+    for (TElementoGPS* one : EachOf(e)) {
+        const int members = one->Tipo() == OBJ_ElementSet ? one->Numero() : 0;
+        if (!members) all.push_back(one);
+        for (int i = 0; i < members; i++)
+            if (TElementoGPS* const member = one->ElemN(i); member && member->Numero())
+                std::ranges::copy(OneByOne(*member), std::back_inserter(all));
+    }
     return all;
 }

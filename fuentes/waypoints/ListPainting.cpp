@@ -55,11 +55,19 @@ TRectIG SymbolArea(const IDCcoord& dc) {
     return area;
 }
 
+// Those that only reach in from the pages beside this one don't crowd it.
+size_t CountInSight(const std::vector<Shown>& shown, const IDCcoord& dc) {
+    if (!dc.continued) return shown.size();
+    const TRectIG page = dc.GetClientRectV();
+    return size_t(
+        std::ranges::count_if(shown, [&](const Shown& s) { return Reaches(s.at, s.radius, page); }));
+}
+
 // In painting order, unless they are only dots.
 std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
     std::vector<Shown> shown =
         ShownAmong(Candidates(file, dc, ReachIntoView(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
-    if (shown.size() <= kMostWithSymbols)
+    if (CountInSight(shown, dc) <= kMostWithSymbols)
         std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
     return shown;
 }
@@ -160,8 +168,9 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
         return;
     }
     std::vector<Shown> shown = ShownOf(*this, dc);
-    const bool labels = !dc.miniature && shown.size() <= kMostWithLabels,
-               dots = shown.size() > (dc.miniature ? kMostInMiniature : kMostWithSymbols);
+    const size_t inSight = CountInSight(shown, dc);
+    const bool labels = !dc.miniature && inSight <= kMostWithLabels,
+               dots = inSight > (dc.miniature ? kMostInMiniature : kMostWithSymbols);
     paintedLabels_ = labels;
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
     if (dots && !dc.miniature && !namedOnly) {

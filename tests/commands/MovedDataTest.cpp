@@ -14,6 +14,7 @@
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/tools/Insertion.h"
+#include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -264,9 +265,15 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
     EXPECT_EQ(names(), "bc");
     Paste(route);  // behind the one that is selected now
     EXPECT_EQ(names(), "bac");
-    Run(CMD_Delete, nullptr, &route);
-    view->Tool<Removals>().Finish();
-    EXPECT_EQ(names(), "bc");
+    view->SetObjetoSeleccionado(&route, 2, true);
+    Cut(route);
+    Paste(route);  // where it was
+    EXPECT_EQ(names(), "bac");
+    for (const char* rest : {"ba", "b"}) {  // each time the last
+        Run(CMD_Delete, nullptr, &route);
+        view->Tool<Removals>().Finish();
+        EXPECT_EQ(names(), rest);
+    }
     view->Aborta();
 
     std::string points;
@@ -282,6 +289,14 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
     EXPECT_EQ(track.NumeroPuntos(), 2);
     Paste(document->Tracks());
     ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_EQ(document->Tracks()[1].NumeroPuntos(), 3);
+
+    Run(CMD_EditTrack, nullptr, &document->Tracks()[1]);
+    view->Tool<LineEditor>().lines->punto_ini_sel = 0;
+    view->Tool<LineEditor>().lines->punto_fin_sel = 1;
+    view->SetObjetoSeleccionado(&route, -1, true);  // it is meant now
+    Cut(route);
+    EXPECT_EQ(document->Rutas().Numero(), 0);
     EXPECT_EQ(document->Tracks()[1].NumeroPuntos(), 3);
 }
 

@@ -21,6 +21,7 @@
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 #include "vcl/lists/StringGrid.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -137,6 +138,24 @@ TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
         EXPECT_NEAR(point.Lat(), lat, 1e-6);
         EXPECT_NEAR(point.Lon(), lon, 1e-6);
     }
+}
+
+TEST_F(Coordinates, AWaypointKeepsTheAltitudeThatItsDialogShows) {
+    RegisterDialogs();
+    TCoordsManager::Altura_Suelo = [](const TPuntoCoord&) { return 2533.f; };
+    TBaliza waypoint;
+    waypoint.Coord = TPuntoCoord(TPuntoGrados(2, 41.5));
+    waypoint.Coord.alt = 1234;
+    TValCampo position;
+    position.objeto = &waypoint.Coord;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2->Text = "3";
+        Press(form, "BotOk");
+    });
+    EXPECT_TRUE(TPropertyEditorZKV::Dialogs[MAG_Coordinate](waypoint, CAMPO_WaypointCoordinates, position));
+    EXPECT_NEAR(waypoint.Coord.Lon(), 3, 1e-6);
+    EXPECT_EQ(waypoint.Coord.alt, 1234);
+    TCoordsManager::Altura_Suelo = nullptr;
 }
 
 // cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000

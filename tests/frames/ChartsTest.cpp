@@ -196,6 +196,32 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     EXPECT_FALSE(photos.Modificado());
 }
 
+TEST_F(Charts, OfATrackFromWinterToSummerTheWizardComparesTheCameraWithTodaysClock) {
+    constexpr double kMonth = 30 * 24 * 3600;
+    setenv("TZ", "CET-1CEST,J153,J151", 1);  // winter about the first of June only
+    Calcula_Hora_Local();
+    const std::time_t now = std::time(nullptr);
+    const bool summer = std::localtime(&now)->tm_isdst;
+    TVolGPS& track = TimedTrack(5);
+    for (int i = 12; i < track.NumeroPuntos(); i++) track.puntos[i].Temps += kMonth;
+    track.RecalculateTodo();
+    TFotos& photos = OpenPhotos(7);
+    DString error;
+    photos.Photos()[6]->exif.SetDate(TTempsLocal(TTemps64_UTC(kStart + 900 + kMonth)), error);
+    int asked = 0;
+    InForm<TForm_wizard_fotos>([&](TForm_wizard_fotos& form) {
+        asked++;
+        EXPECT_EQ(form.GetVCL_control<TRadioButton>("RadioButton3")->Caption,
+                  "Yes, it showed the time of UTC+01:00/+02:00");
+        EXPECT_EQ(form.GetVCL_control<TLabel>("Label4")->Caption,
+                  summer ? "Time now at UTC+02:00" : "Time now at UTC+01:00");
+    });
+    view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr);
+    unsetenv("TZ");
+    Calcula_Hora_Local();
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
     TFotos& photos = OpenPhotos(9);
     TCFrame_Lista_Fotos::Toggle(*panels, *view, nullptr);

@@ -79,6 +79,13 @@ TEST_F(Figures, ADrawnTrackCrossesOceansAndAReceiversLeapCountsNothing) {
     walk.puntos[50].Coord = At(0, 1e5);
     walk.TeModifique();
     EXPECT_NEAR(walk.distancia, recorded, 301);  // without the steps around it
+
+    TVolGPS drawn;
+    for (int i = 0; i < 100; i++)
+        drawn.puntos.Anyade(Point(At(0, 100 * i), i / 2000.0));  // when it was written
+    drawn.puntos[99].Coord = At(0, 1e5);
+    drawn.TeModifique();
+    EXPECT_NEAR(drawn.distancia, 1e5, 100);
 }
 
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {

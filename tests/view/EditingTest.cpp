@@ -735,6 +735,17 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     view->SetObjetosSeleccionados(several);
     Run(CMD_Play);
     EXPECT_EQ(document->GetAnimationTrack(), track);
+
+    Run(CMD_Stop);
+    std::ofstream(docs / "trip.gpx")
+        << "<gpx><wpt lat='40' lon='3'><name>Hut</name></wpt><trk><name>Day</name><trkseg>"
+           "<trkpt lat='41' lon='2'><time>2026-08-01T08:00:00Z</time></trkpt>"
+           "<trkpt lat='42' lon='2'><time>2026-08-01T18:00:00Z</time></trkpt>"
+           "</trkseg></trk></gpx>";
+    view->SetObjetoSeleccionado(view->Abre_Archivo((docs / "trip.gpx").c_str()), -1, true);
+    Run(CMD_Play);
+    ASSERT_TRUE(document->GetAnimationTrack());
+    EXPECT_EQ(document->GetAnimationTrack()->nombre, TStringNomFitx("Day"));
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {

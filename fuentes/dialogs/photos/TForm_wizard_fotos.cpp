@@ -41,31 +41,30 @@ DString ZoneText(const TDifTemps& ahead) {
     return DString(ahead < 0 ? "" : "+") << text;
 }
 
-// "+02:00": the user can't know which zone the track has, mostly the computer's.
-DString ZoneOf(const TVolGPS& track) { return ZoneText(-track.Hora_Local_Vol()); }
+// By the clocks of that day, or of the track's own zone.
+TTempsLocal LocalTime(const TVolGPS& track, const TTempsUTC& moment) {
+    return track.hora_local_fijada ? TTempsLocal(moment, track.hora_local) : TTempsLocal(moment);
+}
 
-// "+01:00/+02:00" when the photos of a long track were taken in winter and in summer.
+// "+02:00": the user can't know which zone the track has, mostly the computer's. "+01:00/+02:00" when the
+// photos of a long track were taken in winter and in summer.
 DString ZonesOf(const TDades& run) {
     const TVolGPS& track = *run.track;
-    DString text = ZoneOf(track);
+    DString text = ZoneText(-track.Hora_Local_Vol());
     TTempsUTC taken;
     for (const TFoto* photo : run.photos) {
         if (track.hora_local_fijada || !run.WhenTaken(*photo, taken)) continue;
-        const DString zone = ZoneText(TTempsLocal(taken) - taken);
+        const DString zone = ZoneText(LocalTime(track, taken) - taken);
         const bool during = taken >= track.Hora__Salida() && taken <= track.Hora__Llegada();
         if (during && text.strstr(zone) < 0) text << "/" << zone;
     }
     return text;
 }
 
-// With the time at which it was taken, by the clocks of its day or of the track's own zone.
 DString Dated(const TFoto& photo, const TDades& run) {
-    const TVolGPS& track = *run.track;
     TTempsUTC taken;
     run.WhenTaken(photo, taken);
-    const TTempsLocal then =
-        track.hora_local_fijada ? TTempsLocal(taken, track.hora_local) : TTempsLocal(taken);
-    return photo.nombre.nom_fitx_ext() << ": " << DateText(then);
+    return photo.nombre.nom_fitx_ext() << ": " << DateText(LocalTime(*run.track, taken));
 }
 
 // Why some photos were left out; the times show a wrong clock, or the wrong track.
@@ -78,9 +77,9 @@ void AddReasons(DString& note, const TDades& run) {
     // "Taken while nothing was recorded:"
     note << "\r\n\r\n" << texts[21710] << " " << photos.size() << "\r\n" << FirstLines(photos);
     // "The track begins:"
-    note << "\r\n\r\n" << texts[21712] << " " << DateText(run.track->Hora__Salida_Local());
+    note << "\r\n\r\n" << texts[21712] << " " << DateText(LocalTime(*run.track, run.track->Hora__Salida()));
     // "The track ends:"
-    note << "\r\n" << texts[21713] << " " << DateText(run.track->Hora__Llegada_Local());
+    note << "\r\n" << texts[21713] << " " << DateText(LocalTime(*run.track, run.track->Hora__Llegada()));
 }
 
 }  // namespace
@@ -127,11 +126,17 @@ bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFo
 
 bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
     run_ = {&track, std::move(photos)};
+    const DString zones = ZonesOf(run_);
     // "Yes, it showed the time of UTC%s"
-    clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], ZonesOf(run_).c_str());
+    clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], zones.c_str());
+    TTempsUTC now;
+    now.Set_Ahora();
+    // Who put the clock forward and back has done so since. Else it may keep winter time by now, or that of
+    // another zone than the computer's.
+    behindUtc_ = zones.strstr("/") >= 0 ? now - TTempsLocal(now) : track.Hora_Local_Vol();
     // "Time now at UTC%s"
     GetVCL_control<TLabel>("Label4")->Caption =
-        DString().Dsprintf(PtrIdiomaDef->Fotos[0], ZoneOf(track).c_str());
+        DString().Dsprintf(PtrIdiomaDef->Fotos[0], ZoneText(-behindUtc_).c_str());
     ShowPage(Welcome);
     return Ask();
 }
@@ -149,12 +154,10 @@ void TForm_wizard_fotos::ShowPage(Page page) {
     difference_->SelectAll();
 }
 
-// By the track's clock, as its photos are placed: the computer may be in another zone, or keep winter time by
-// now.
 bool TForm_wizard_fotos::Actu_Hora() {
     TTempsUTC moment;
     moment.Set_Ahora();
-    const TTempsLocal now(moment, run_.track->Hora_Local_Vol());
+    const TTempsLocal now(moment, behindUtc_);
     TDifTemps typed;
     const bool read = typed.Lee_Hora(DString(difference_->Text));
     const double offset = clockBehind_->Checked ? typed.segs : -typed.segs;

@@ -46,4 +46,5 @@ private:
     TTimer* Timer = nullptr;
     Page page_ = Welcome;
     TDades run_;
+    TDifTemps behindUtc_;  // the clock with which the camera's is compared
 };

@@ -138,10 +138,10 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
-    if (IsLeap(point, flat, taken)) return 0;
     if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !IsDrawn(point, flat, taken))) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
+    if (IsLeap(point, flat, taken)) return 0;
     // After a long step the track may turn back, so that its neighbours lie side by side.
     const bool clear = flat > kLongStep && flat >= least_speed_ * taken && flat <= kImpossibleSpeed * taken;
     if (!clear && !IsMoving(sums.last_placed, i)) return 0;

@@ -36,10 +36,12 @@ Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
             track->Crea_Subvuelo(*part, stretch);
         else if (editor.Track() == track && editor.LastMarkedPoint() > editor.SelectedPoint())
             part->Asigna_Vuelo(*track, editor.SelectedPoint(), editor.LastMarkedPoint());
-        return part->NumeroPuntos() >= 2 ? std::move(part) : nullptr;
+        return part->NumeroPuntos() >= 2 && part->NumeroPuntos() < track->NumeroPuntos() ? std::move(part)
+                                                                                         : nullptr;
     }
-    TCjtoPolilineasCoords* const lines = view.Tool<LineEditor>().lines;
-    if (!lines || lines->linea_sel < 0 || lines->linea_sel >= lines->Numero()) return nullptr;
+    const LineEditor& editor = view.Tool<LineEditor>();
+    if (!editor.HasSelectionOf(&selected)) return nullptr;
+    const TCjtoPolilineasCoords* const lines = editor.lines;
     if (lines->punto_fin_sel < 0 || lines->punto_fin_sel == lines->punto_ini_sel) return nullptr;
     auto part = std::make_unique<TPolilineaCoords>();
     const TPolilineaCoords& line = (*lines)[lines->linea_sel];
@@ -169,7 +171,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
     TElementoGPS* meant = call.element ? call.element : selected;
     TElementoGPS* const route = view.Estado() == VIEW_EditingRoute ? view.GetObjetoEditando() : nullptr;
-    const bool goesOn = route && meant && (meant == route || meant->GetPadre() == route);
+    const bool goesOn = route && (!meant || meant == route || meant->GetPadre() == route);
     if (goesOn) meant = route;
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
     std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
@@ -177,22 +179,22 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     const int place = goesOn              ? view.Tool<ViewMouse>().WaypointToGoOnFrom() + 1
                       : meant == selected ? int(view.selectedPart)
                                           : -1;
-    const int position = pasted.size() == 1 ? place : -1;
-    const bool isInserted = pasted.front()->Tipo() == OBJ_Waypoint;  // else it comes to the end
+    int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
         for (Owned& e : pasted) {
             if (!target) break;
+            const bool isList = dynamic_cast<TBalizasBase*>(e.get());  // it comes at the end
             if (TElementoGPS* child = Click_Command_Edit_Paste_2(view, *target, position, std::move(e), last))
-                last = child;
+                last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
         }
     }
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
-    view.SetObjetoSeleccionado(call.made = last, last == route && isInserted ? position : -1, true);
+    view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);
 }
 
 StateOfCommand WhenAllowed(Allowed what) {

@@ -49,10 +49,7 @@ bool OnlyCloses(const TElementoGPS* e) {
     return e->GetPersistentElem() == e && TFitxUtils::Verifica_Existencia_Archivo(e->nombre);
 }
 
-bool HasSelectedLinePoints(Call call) {
-    const LineEditor& editor = call.view.Tool<LineEditor>();
-    return editor.lines && editor.HasSelection();
-}
+bool HasSelectedLinePoints(Call call) { return call.view.Tool<LineEditor>().HasSelectionOf(call.element); }
 
 bool HasChanges(const TElementoGPS& file) {
     return file.IsFile() && (file.Modificado() || IsBeingCalibrated(file));

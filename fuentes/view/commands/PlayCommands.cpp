@@ -80,7 +80,7 @@ TVolGPS* SelectedTrack(Call call) {
         return std::pair(track.Track_sin_Fecha(), track.Hora__Salida().Segs1970());
     };
     TVolGPS* first = nullptr;
-    for (const TElementoGPS* e : EachOf(*call.element)) {
+    for (const TElementoGPS* e : OneByOne(*call.element)) {
         TVolGPS* const track = call.view.Datos().Busca_Vuelo(e);
         if (track && !track->en_vivo && track->NumeroPuntos() > 1 &&
             (!first || start(*track) < start(*first)))

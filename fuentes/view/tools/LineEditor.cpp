@@ -254,6 +254,10 @@ void LineEditor::MakeCurrent(const TElementoGPS& line) {
 
 bool LineEditor::Holds(const TElementoGPS& e) const { return &e == lines || lines->Busca_Elemento_GPS(e); }
 bool LineEditor::HasSelection() const { return lines && lines->linea_sel >= 0; }
+bool LineEditor::HasSelectionOf(const TElementoGPS* e) const {
+    if (!e || !HasSelection()) return false;
+    return EditsTrack() ? e == view_.Tool<TEditTrack>().Track() : e == lines->Selected();
+}
 const TElementoGPS* LineEditor::AsElement() const { return lines; }
 
 bool LineEditor::RemoveLine(TElementoGPS& line, bool join) {

@@ -77,6 +77,8 @@ public:
     void MakeCurrent(const TElementoGPS& line);  // if it is one of them
     bool Holds(const TElementoGPS& e) const;
     bool HasSelection() const;  // a line, or a point of one
+    // Whether that is of the element: another may have been selected since.
+    bool HasSelectionOf(const TElementoGPS* e) const;
     const TElementoGPS* AsElement() const;
     void Relieve_Deselecciona();
 

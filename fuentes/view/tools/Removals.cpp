@@ -233,6 +233,9 @@ void Removals::Finish() {
     if (!Waiting()) return;
     finished_++;
     waiting_.clear();
+    // The route's selected waypoint stays so, or else the one before it is selected.
+    const RefElemento selected = view_.GetObjetoSeleccionado();
+    int part = int(view_.selectedPart);
     view_.Datos().beingDeleted.Vacia();
     for (const auto& action : std::exchange(actions_, {})) {
         std::vector<std::pair<int, ElementNumber>> places;
@@ -242,9 +245,16 @@ void Removals::Finish() {
         std::ranges::sort(places, std::greater());
         bool join = false;
         for (const auto& [index, number] : places)
-            if (TElementoGPS* e = NumberedElement(number)) join |= RemoveNow(*e, join, index);
+            if (TElementoGPS* e = NumberedElement(number)) {
+                const bool isBefore = e->GetPadre() == selected && index <= part;
+                if (!RemoveNow(*e, join, index)) continue;
+                join = true;
+                part -= isBefore;
+            }
     }
     view_.Modificado_Objetos(false, nullptr);
+    if (selected && part != view_.selectedPart && view_.GetObjetoSeleccionado() == selected)
+        view_.SetObjetoSeleccionado(selected, selected->Numero() ? std::max(part, 0) : -1, true);
 }
 
 // Who refers to it lets go.

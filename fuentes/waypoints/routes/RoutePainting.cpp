@@ -59,7 +59,10 @@ public:
                 dc_.Punto_Visible(at, float(ReachIntoView(dc_))))
                 shown.emplace_back(i, at);
         }
-        const bool labels = shown.size() <= kMostWithLabels, dots = shown.size() > kMostWithSymbols;
+        size_t inSight = shown.size();
+        if (dc_.continued)  // those on the pages beside this one don't crowd it
+            inSight = size_t(std::ranges::count_if(shown, [&](const auto& s) { return InWindow(s.second); }));
+        const bool labels = inSight <= kMostWithLabels, dots = inSight > kMostWithSymbols;
         const bool marked = extra_ > 0;
         std::vector<NamedWaypoint> named;
         for (const auto& [i, at] : shown) {
