@@ -57,6 +57,8 @@ TEST(XML, TextsArriveInUTF8) {
         {"\xEF\xBB\xBF<a>ñ€</a>", "ñ€"},
         {utf16, "ñ€"},
         {"<?xml version='1.0' encoding='ISO-8859-1'?><a>\xF1</a>", "ñ"},
+        {"<?xml version='1.0' encoding='ISO-8859-1'?><a>ñ</a>", "ñ"},  // it says so, but isn't
+        {"<?xml version='1.0' encoding='windows-1252'?><a>\xBBSpa\xDF\xAB</a>", "»Spaß«"},
         {"<?xml version='1.0' encoding='utf8'?><a>ñ</a>", "ñ"},
         {"<?xml version='1.0' encoding='windows-1251'?><a>\xC6</a>", "Ж"},
         {"<?xml version='1.0' encoding='Shift_JIS'?><a>a\x93\xFA\xB1</a>", "a日ｱ"},

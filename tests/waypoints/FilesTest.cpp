@@ -141,7 +141,8 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
          "OziExplorer Waypoint File Version 1.1\nWGS 84\nReserved 2\nReserved 3\n"
          "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777,0,0\n"},
         {"cache.loc",
-         R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="-353.75"/></waypoint></loc>)"},
+         R"(<loc><waypoint><name id="Café">Oak
+</name><coord lat="45.5" lon="-353.75"/></waypoint></loc>)"},
         {"marks.mrk", "G  WGS 84\r\nU  1\r\nW  Caf\xE9 A 45.5ºN 6.25ºE 01-JAN-70 00:00:00 -9999 \r\n"},
     };
     for (const auto& [name, bytes] : files) {
@@ -149,6 +150,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
         ASSERT_TRUE(Read(read, name, bytes)) << name << error.c_str();
         ASSERT_EQ(read.Numero(), 1) << name;
         EXPECT_STREQ(read[0].nombre.c_str(), "Café");
+        EXPECT_THAT(read[0].GetSubString(TBaliza::Description), Not(HasSubstr("\n")));
         EXPECT_LT(Distancia(read[0].Coord, Place(6.25, 45.5)), 0.1);
         EXPECT_TRUE(read[0].Coord.alt == 0 || !read[0].HasAltitude());
         EXPECT_FALSE(read[0].Fuente);  // a size of 0 is the usual one

@@ -159,10 +159,12 @@ TEST_F(WaypointList, ANameGoesOnOnTheNextPage) {
     TProyeccion mercator;
     mercator.Set_Proyeccion(PROY_Mercator);
     TBalizas list;
-    AddWaypoint(list, "Refreshments at the upper hut", 6, 45);
-    list.TeModifique();
     TRuta route;
-    route.Anyade_coord(Place(6, 45), "Refreshments at the upper hut");
+    for (size_t i = 0; i <= kMostWithLabels; i++) {  // they crowd the page before, not this one
+        AddWaypoint(list, "Refreshments at the upper hut", 6, 45);
+        route.Anyade_coord(Place(6, 45), "Refreshments at the upper hut");
+    }
+    list.TeModifique();
     route.Anyade_coord(Place(5.9, 45), "Start");
     const std::function<void(IDCcoord&)> paints[] = {[&](IDCcoord& dc) { list.Pinta_(dc, false, nullptr); },
                                                      [&](IDCcoord& dc) { route.Pinta_(dc, nullptr); }};

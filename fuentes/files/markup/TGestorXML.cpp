@@ -74,9 +74,13 @@ std::string_view DeclaredEncoding(std::string_view head) {
     return close == head.npos ? std::string_view() : head.substr(open + 1, close - open - 1);
 }
 
-bool SaysUtf8(std::string_view start) {
-    const std::string_view name = DeclaredEncoding(start);
-    return name.empty() || TCodePageHelper::CodepageNameToNum(std::string(name).c_str()) == 65001;
+// Some programs say Latin-1 and write UTF-8. Latin-1 with accents is hardly ever valid UTF-8.
+bool HoldsUtf8(std::string_view start) {
+    const std::string_view name = DeclaredEncoding(start.substr(0, 1024));
+    const int cp = name.empty() ? 65001 : TCodePageHelper::CodepageNameToNum(std::string(name).c_str());
+    if (cp != 28591 && cp != 1252) return cp == 65001;
+    const std::string_view good = start.substr(0, UTF8::ValidPart(start));
+    return start.size() - good.size() < kLetter && std::ranges::any_of(good, [](char c) { return c & 0x80; });
 }
 
 }  // namespace
@@ -156,7 +160,7 @@ private:
         if (t.empty()) return false;
         begun_ = true;
         const bool utf16 = t[0] == '\xFF' || t[0] == '\xFE' || t[0] == 0 || (t.size() > 1 && t[1] == 0);
-        inUtf8_ = !utf16 && SaysUtf8(t.substr(0, 1024));
+        inUtf8_ = !utf16 && HoldsUtf8(t);
         if (inUtf8_) SetUtf8();  // expat knows fewer names for it, such as "utf8"
         return true;
     }

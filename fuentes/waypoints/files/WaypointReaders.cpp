@@ -11,6 +11,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
+#include "formats/RecordText.h"
 #include "formats/TrackAltitudes.h"
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/gpx/KeptGpx.h"
@@ -221,9 +222,10 @@ bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
         position.Convierte_Datum(kWgs84, -1);
         position.alt = TBaliza::kNoAltitude;
         TBaliza& cache = Anyade();
-        const char *code = name ? (*name)["id"] : "", *title = root[i]["name"];
+        const char* code = name ? (*name)["id"] : "";
+        const std::string title(Trimmed(root[i]["name"]));
         cache.Coord = position;
-        cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache");
+        cache.SetAllSubStrings(*code ? code : title.c_str(), *code ? title.c_str() : "", "traditional cache");
         if (const char* link = root[i]["link"]; *link) cache.SetURL(link);
     }
     NoteUnplacedWaypoints(error, file, unplaced);
