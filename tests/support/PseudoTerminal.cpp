@@ -61,6 +61,10 @@ bool PseudoTerminal::Heard() const {
 }
 
 void PseudoTerminal::Unplug() {
-    for (int* end : {&device_, &port_})
-        if (*end >= 0) close(std::exchange(*end, -1));
+    if (device_ >= 0) close(std::exchange(device_, -1));
+}
+
+PseudoTerminal::~PseudoTerminal() {
+    Unplug();
+    close(port_);
 }

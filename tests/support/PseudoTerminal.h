@@ -8,7 +8,7 @@ public:
     PseudoTerminal();
     PseudoTerminal(const PseudoTerminal&) = delete;
     PseudoTerminal& operator=(const PseudoTerminal&) = delete;
-    ~PseudoTerminal() { Unplug(); }
+    ~PseudoTerminal();
 
     const std::string& Path() const { return path_; }
     bool Write(const std::string& bytes);  // false: nobody reads any more
@@ -17,7 +17,7 @@ public:
     std::string ReadUntil(const std::string& end, int ms = 5000);  // with the end
     int Baud() const;                                              // as the program set it
     bool Heard() const;                                            // it has taken all that was written
-    void Unplug();
+    void Unplug();  // no other test gets its name while this lives
 
 private:
     int device_ = -1, port_ = -1;  // the port is held open, so that the program may come and go

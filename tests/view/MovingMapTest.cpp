@@ -59,6 +59,7 @@ protected:
     }
     // RMC alone: it has no altitude. Northwards at 10 knots.
     void Send(int count) {
+        if (count == 1 && !device->Heard()) return;  // a full line would hold up the program, too
         for (; count > 0; count--, sent++) {
             DString body;
             body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,%s,,", sent / 60, sent % 60,
