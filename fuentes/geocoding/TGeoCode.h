@@ -99,6 +99,7 @@ public:
     void Nom__Elemento(DString& text) override;
     void Hint_Elemento(THintElementoParams& params) override { Nom__Elemento(params.texto); }
     bool Incre_Extremos(TRectCoord& rect) override;
+    void Cambia_Datums_Todo(int from, int to) override { position.Convierte_Datum(from, to); }
     TPuntoCoord* CoordPtr(int = -1) override { return &position; }
 
 private:

@@ -76,6 +76,10 @@ int func_reordenar_geocodes(const TGeoCode& a, const TGeoCode& b, void*) {
     return std::less()(&b, &a) - std::less()(&a, &b);
 }
 
+void TListaGeoCodes::Cambia_Datums_Todo(int from, int to) {
+    for (TGeoCode& entry : entries) entry.Cambia_Datums_Todo(from, to);
+}
+
 void TListaGeoCodes::Sort_By(int) { entries.QuickSortF(0, Numero() - 1, func_reordenar_geocodes); }
 
 int TListaGeoCodes::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {

@@ -32,6 +32,7 @@ public:
     bool TieneHijos() const override { return Numero() > 0; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
+    void Cambia_Datums_Todo(int from, int to) override;
 
 private:
     void SaveChange();

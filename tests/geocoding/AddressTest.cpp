@@ -1,5 +1,6 @@
 #include "Searches.h"
 #include "drawing/bitmaps/TDibIG.h"
+#include "geo/positions/Distances.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "geocoding/TypedAddress.h"
 #include "support/TestFolder.h"
@@ -98,6 +99,22 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         EXPECT_EQ(streets[0].streetnum, 4);
     }
     EXPECT_TRUE(ReadTypedStreet("Mill Lane, Wells").empty() && ReadTypedStreet(" , ").empty());
+}
+
+TEST_F(Addresses, KeepTheirPlaceWhenTheDatumChanges) {
+    constexpr int kWgs84 = 0;
+    TestFolder files;
+    TListaGeoCodes list, again;
+    list.nombre = files / "MyDestinations.gwpt";
+    TGeoCode house = Query("city=Vaduz");
+    house.position = Degrees(9.5, 47.1);
+    list.Anyade_Home(house);
+    GeoHooks.Datum = Datum("European 1950");
+    list.Cambia_Datums_Todo(kWgs84, GeoHooks.Datum);
+    DString error;
+    ASSERT_TRUE(again.Lee(list.nombre, error, nullptr));
+    EXPECT_GT(Distancia(list.GetHome()->position, house.position), 50);
+    EXPECT_LT(Distancia(list.GetHome()->position, again.GetHome()->position), 1);
 }
 
 TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {

@@ -282,6 +282,12 @@ TBaliza* TControlFlota::GetUltimaBalizaHistorics() {
     return &(*lastDestination_ = *last);
 }
 
+void TControlFlota::Cambia_Datums_Todo(int from, int to) {
+    for (TElementoGPS* kept : std::initializer_list<TElementoGPS*>{historics_.get(), destinations_.get(),
+                                                                   itinerary_.get(), lastDestination_.get()})
+        if (kept) kept->Cambia_Datums_Todo(from, to);
+}
+
 TGeoCode* TControlFlota::GetHomeG() { return GetMyDestinations(FAVOURITES_Destinations).GetHome(); }
 
 void TControlFlota::SetHomePosition(const TGeoCode& address) {

@@ -179,6 +179,7 @@ public:
     bool Incre_Extremos(TRectCoord& r) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     bool Saca_Hijo(TElementoGPS& child) override;
+    void Cambia_Datums_Todo(int from, int to) override;  // of the destinations that are kept
     void TeModifique(TeModifiqueParam* = nullptr) override {}
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
 
