@@ -22,6 +22,7 @@
 #include "view/MapScales.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
@@ -128,6 +129,7 @@ void TVisor_VarnoGPS::Cambia_Datum_Interno(int datum) {
         Datos().undo.Clear();
         Tool<LineEditor>().ForgetUndo();
         Tool<TLineaMedicionDistancia>().Cambia_Datums_Todo(Config->Coordenadas.Datum, datum);
+        Tool<TClipboardObjsVarno>().Cambia_Datums_Todo(Config->Coordenadas.Datum, datum);
     }
     TVisor_VarnoGPS_Comun::Cambia_Datum_Interno(datum);
 }

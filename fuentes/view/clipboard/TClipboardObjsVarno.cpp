@@ -245,6 +245,11 @@ Elements TClipboardObjsVarno::Unpack(std::string_view packed) {
     return elements;
 }
 
+void TClipboardObjsVarno::Cambia_Datums_Todo(int from, int to) {
+    if (!copies_) return;
+    for (const auto& copy : *copies_) copy->Cambia_Datums_Todo(from, to);
+}
+
 int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS* source) {
     const OpenClipboard clipboard;
     if (!clipboard) return 0;

@@ -23,6 +23,7 @@ public:
     Elements Paste();                                  // none: there is nothing that can be read
     bool PastedIsOwn() const { return pastedIsOwn_; }  // else it comes from another window
     TElementoGPS* SourceOfPasted() const { return pastedIsOwn_ ? source_ : RefElemento(); }  // null: unknown
+    void Cambia_Datums_Todo(int from, int to);  // of what was copied here
     bool Paste_Enabled();
     bool Paste_Enabled_Text();
 
