@@ -208,6 +208,8 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     PutFile(docs / "target.gpx", "<gpx><wpt lat='47' lon='7'/></gpx>");
     open("own.gpx").bits.autoguardar = true;
     Cut(*open("own.gpx").ElemN(0)), Paste(open("target.gpx"));
+    Cut(*open("target.gpx").ElemN(1)), Paste(open("own.gpx"));  // back: it was the wrong one
+    Cut(*open("own.gpx").ElemN(0)), Paste(open("target.gpx"));
     KeepUnsavedChanges(*view);
     SaveWhatSavesItself(*view);
     Start();

@@ -22,7 +22,7 @@ public:
     void Copied();                    // something else is pasted next
     void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
-    void Keep(const TStringNomFitx& list) const;
+    void Keep(const TStringNomFitx& list);
     void TakeUp(const TStringNomFitx& list);
 
     // For as long as it lives, their old files hold them. Around whatever saves.
