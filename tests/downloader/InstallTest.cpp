@@ -113,6 +113,7 @@ TEST_F(Installing, TheUsersOwnFilesStay) {
     }
 
     client->reinstall = false;
+    Put(tracks / "Tours_2023.gpx", "where I went");
     for (const char* edition : {"Tours_2024.gpx", "Tours_2025.gpx", "Tours_2026.gpx"}) {
         Put(Path("service/files") / edition, "bought");
         Serve(Link(edition, "/documents/Data/"));
@@ -121,6 +122,7 @@ TEST_F(Installing, TheUsersOwnFilesStay) {
         ASSERT_TRUE(Install()) << error.c_str();
         if (edition == std::string("Tours_2025.gpx")) Put(tracks / edition, "with my notes");
     }
+    EXPECT_EQ(Text(tracks / "Tours_2023.gpx"), "where I went");
     EXPECT_FALSE(Has(tracks / "Tours_2024.gpx"));
     EXPECT_EQ(Text(tracks / "Tours_2025.gpx"), "with my notes");
     EXPECT_EQ(Text(tracks / "Tours_2026.gpx"), "bought");
