@@ -56,6 +56,11 @@ TEST_F(Garmins, RecordsFollowThePublishedLayouts) {
         EXPECT_STREQ(back.GetSubString(TBaliza::Description), "OUR HOUSE") << number;
         EXPECT_EQ(back.HasAltitude(), number >= D108);
     }
+    TBaliza cut;
+    waypoint.SetSubString(TBaliza::Description, std::string(300, 'x').c_str());
+    (TObjetoGarmin{D108} << waypoint) >> cut;  // there is room for 159 letters of both
+    EXPECT_STREQ(cut.GetSubString(TBaliza::Name), "home.base");
+    EXPECT_EQ(cut.GetSubString(TBaliza::Description), std::string(150, 'x'));
     EXPECT_THROW(TObjetoGarmin{101} << waypoint, TErrorPr);
     EXPECT_THROW((TObjetoGarmin{D108, "short"} >> waypoint), TErrorPr);
 

@@ -47,7 +47,7 @@ enum OpenField : size_t {
     kRegionAt = 44,
     kTimeToGoAt = 48
 };
-constexpr size_t kTextCapacity = 165, kSpareBytes = 6;
+constexpr size_t kTextCapacity = 159;  // of a name and a comment together
 
 template <class Layout, size_t count>
 const Layout* Find(const Layout (&layouts)[count], int number) {
@@ -99,10 +99,9 @@ void ReadOpen(std::string_view record, const OpenLayout& layout, TBaliza& waypoi
 }
 
 std::string BuildOpen(const OpenLayout& layout, const TBaliza& waypoint) {
-    const std::string name = ToDevice(waypoint.GetSubString(TBaliza::Name));
-    const std::string comment = ToDevice(waypoint.GetSubString(TBaliza::Description));
-    if (name.size() + comment.size() + kSpareBytes > kTextCapacity)
-        throw_TErrorPr(true, "Error 2 in Str_a_GarminVarios", "");
+    const std::string name = ToDevice(waypoint.GetSubString(TBaliza::Name)).substr(0, kTextCapacity);
+    const std::string comment =
+        ToDevice(waypoint.GetSubString(TBaliza::Description)).substr(0, kTextCapacity - name.size());
     std::string record(layout.texts, '\0');
     Put(record, 0, layout.firstBytes);
     Put(record, kSymbolAt, uint16_t(GarminIcons.Busca_GarminID(waypoint.GetSubString(TBaliza::Symbol))));
