@@ -1,6 +1,7 @@
 // Garmin's records of waypoints and routes.
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -131,6 +132,15 @@ TObjetoGarmin& TObjetoGarmin::operator<<(const TBaliza& waypoint) {
     else
         throw_TErrorPr(true, DString("Estructura Garmin desconocida D") << number, "");
     return *this;
+}
+
+void GiveUnitNames(TBalizasBase& waypoints, int number) {
+    const size_t longest = Find(kFixedLayouts, number) ? kNameWidth : std::string::npos;
+    GiveDeviceNames(waypoints, longest, [number](const TBaliza& waypoint) {
+        TBaliza onUnit;
+        (TObjetoGarmin{number} << waypoint) >> onUnit;
+        return DString(onUnit.GetSubString(TBaliza::Name));
+    });
 }
 
 void TObjetoGarmin::operator>>(TRuta& route) const {
