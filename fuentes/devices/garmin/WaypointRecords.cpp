@@ -1,6 +1,7 @@
 // Garmin's records of waypoints and routes.
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
 #include "waypoints/TGarminIcons.h"
@@ -154,7 +155,7 @@ void TObjetoGarmin::operator>>(TRuta& route) const {
 }
 
 TObjetoGarmin& TObjetoGarmin::operator<<(const TRuta& route) {
-    const DString name = route.nombre.nom_fitx_sinext();
+    const DString name = NameInGpx(route, route.nombre);
     if (number == D201) {
         datos.assign(1 + kRouteCommentWidth, char(route.number < 0 ? 1 : route.number));
         Str_a_GarminFijo(datos, 1, kRouteCommentWidth, name);
