@@ -8,6 +8,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/TErrorPr.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -107,7 +108,7 @@ void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char*
     const TStringNomFitx file = FreeName(track, "Track", folder, extension);
     TVolGPS copy;
     copy.Asigna_Vuelo(track);
-    copy.nombre_corto = track.nombre_corto;
+    copy.nombre_corto = TitleOrGpxName(track);
     copy.bits.save_prohibido = track.bits.save_prohibido;
     DString error;
     Require(copy.GravateComo(file, error), file, error);
@@ -125,6 +126,8 @@ void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* e
     const TStringNomFitx file = FreeName(route, "Route", folder, extension);
     TRuta copy;
     copy = route;
+    const DString name = NameInGpx(route, route.nombre);  // it may have been renamed within its file
+    ForgetGpxName(copy), KeepGpxName(copy, name);
     copy.nombre = file;
     DString error;
     Require(file.es_extension("rte") ? copy.Guarda_RTE_Magellan(file, error) : copy.GravateComo(file, error),

@@ -1,6 +1,7 @@
 #include "devices/WithReceivers.h"
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/gpx/KeptGpx.h"
 
 namespace {
 
@@ -56,6 +57,11 @@ TEST_F(Garmins, RecordsFollowThePublishedLayouts) {
         EXPECT_STREQ(back.GetSubString(TBaliza::Description), "OUR HOUSE") << number;
         EXPECT_EQ(back.HasAltitude(), number >= D108);
     }
+    TBaliza cut;
+    waypoint.SetSubString(TBaliza::Description, std::string(300, 'x').c_str());
+    (TObjetoGarmin{D108} << waypoint) >> cut;  // there is room for 159 letters of both
+    EXPECT_STREQ(cut.GetSubString(TBaliza::Name), "home.base");
+    EXPECT_EQ(cut.GetSubString(TBaliza::Description), std::string(150, 'x'));
     EXPECT_THROW(TObjetoGarmin{101} << waypoint, TErrorPr);
     EXPECT_THROW((TObjetoGarmin{D108, "short"} >> waypoint), TErrorPr);
 
@@ -82,7 +88,8 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
         Plug(device.Path(), "Garmin");
         routes.Vacia();
         ExpectPlacesAndRouteToComeBack();
-        TVolGPS* track = NewTrack("Morning walk.trk", 6);
+        TVolGPS* track = NewTrack("a.trk", 6);
+        track->nombre_corto = "Morning walk";
         track->puntos[3].Estado.joined = false;
         ASSERT_TRUE(SendTrack(track) && GetTracks() &&
                     Protocolo.Enviar_Fecha(TTempsUTC(2023, 6, 1, 12, 1, 2)) && Protocolo.Apagar_GPS())
@@ -134,12 +141,15 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     tracks.Vacia();
     for (const char* name : {"walk.trk", "walk.igc", "ride.trk"})
         tracks[tracks.Anyade(NewTrack(docs / name))].TeModifique();
+    KeepGpxName(tracks[2], "Sunday's ride");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
+    EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
     for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})
         EXPECT_THAT(Lee(unit / "GARMIN/gpx" / name), HasSubstr("<trkpt")) << name;
     EXPECT_EQ(Lee(unit / "GARMIN/gpx/walk.gpx"), "<gpx/>");
     EXPECT_TRUE(tracks[0].Modificado() && tracks[0].nombre == (docs / "walk.trk").c_str());
     EXPECT_FALSE(exists(volumes / "outside"));
+    KeepGpxName(route, "As it was called before");
     ExpectPlacesAndRouteToComeBack();
 
     StandIn<Garmin> serial;

@@ -233,8 +233,11 @@ void TProtocoloMagellan::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBaliz
                                         TPuertoCom& port) {
     if (const auto* disk = DiskOf(port))
         return WriteToUnit(waypoints, disk->waypoints.path, disk->waypoints.extension);
-    monitor.Start(waypoints.Numero());
-    for (const TBaliza& waypoint : waypoints) {
+    TBalizas named;
+    named.Anyade(waypoints);
+    GiveDeviceNames(named);
+    monitor.Start(named.Numero());
+    for (const TBaliza& waypoint : named) {
         TComandaNMEA_Tx sentence("PMGNWPL", "");
         sentence.Pon_Baliza_Mag(waypoint);
         SendSentence(port, sentence);
@@ -267,7 +270,7 @@ void TProtocoloMagellan::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& ro
     if (const auto* disk = DiskOf(port)) return WriteToUnit(route, disk->routes.path, disk->routes.extension);
     TRuta named;
     named = route;
-    GiveMagellanNames(named);
+    GiveDeviceNames(named);
     Enviar_Balizas(monitor, named, port);
     TComandaNMEA_Tx sentence("PMGNRTE", "");
     sentence.Pon_Ruta_Mag(named, 1, 1);
