@@ -325,6 +325,9 @@ TEST_F(MovedShapes, HaveTheirRowInTheTable) {
     };
     std::vector<std::pair<const char*, Door>> doors(kDoors.begin(), kDoors.begin() + 3);
     doors.emplace_back("its layer dragged", layerDragged);
+    doors.emplace_back("copied, and pasted where another shape is selected", [this](auto& e, auto& target) {
+        Run(CMD_Copy, nullptr, &e), Paste((*FeaturesOf(&target))[0]);
+    });
     for (const auto& [way, go] : doors) {
         SCOPED_TRACE(way);
         Start();
