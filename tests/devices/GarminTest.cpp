@@ -111,6 +111,31 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
     }
 }
 
+TEST_F(Garmins, GetWhatIsSelectedOrAllAfterAQuestion) {
+    StandIn<Garmin> device;
+    Plug(device.Path(), "Garmin");
+    const auto open = [&](const char* name) {
+        auto* tour = new TRuta;
+        *tour = route, tour->nombre = name;
+        return &Open(tour);
+    };
+    TRuta *const north = open("north.rte"), *const south = open("south.rte");
+    document->Enviar_Rutas(&(*south)[0]), document->Enviar_Rutas(north);
+    Open(NewTrack("a.trk")), document->Enviar_Tracks(&Open(NewTrack("b.trk")));
+    EXPECT_THAT(messages, ElementsAre("Sent to the GPS: south.rte", "Sent to the GPS: north.rte",
+                                      "Sent to the GPS: b.trk"));
+    const std::vector<Garmin::Packet> stored = device.Now().stored[4];
+    ASSERT_EQ(stored.size(), 8u);
+    EXPECT_EQ(stored[0].second.substr(0, 6), "\2SOUTH");  // else the unit would replace it
+    EXPECT_EQ(stored[4].second.substr(0, 6), "\1NORTH");
+
+    answer = ANSWER_No;
+    messages.clear();
+    document->Enviar_Rutas(nullptr), document->Enviar_Tracks(north);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Several routes"), HasSubstr("select it first"),
+                                      HasSubstr("Several tracks"), HasSubstr("select it first")));
+}
+
 TEST_F(Garmins, APointThatIsRefusedAgainAndAgainAndARoutePointWithoutARouteFail) {
     StandIn<Garmin> device({.refusePoints = 10, .stored = {{4, {{30, std::string(58, ' ')}}}}});
     Plug(device.Path(), "Garmin");
