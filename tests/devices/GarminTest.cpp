@@ -169,9 +169,13 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     KeepGpxName(tracks[2], "Sunday's ride");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
     EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
-    for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})
+    EXPECT_THAT(Said(), HasSubstr("\r\nwalk.gpx\r\n\r\nReplace them?"));
+    answer = ANSWER_No;
+    EXPECT_FALSE(Protocolo.Envia_Vuelos(tracks));  // none of them is there twice
+    answer = ANSWER_Yes;
+    for (const char* name : {"walk.gpx", "walk-3.GPX", "ride.GPX"})
         EXPECT_THAT(Lee(unit / "GARMIN/gpx" / name), HasSubstr("<trkpt")) << name;
-    EXPECT_EQ(Lee(unit / "GARMIN/gpx/walk.gpx"), "<gpx/>");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unit / "GARMIN/gpx"), {}), 4);
     EXPECT_TRUE(tracks[0].Modificado() && tracks[0].nombre == (docs / "walk.trk").c_str());
     EXPECT_FALSE(exists(volumes / "outside"));
     KeepGpxName(route, "As it was called before");

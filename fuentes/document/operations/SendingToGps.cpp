@@ -94,6 +94,7 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         for (const TBaliza* waypoint : one.waypoints) all.Anyade() = *waypoint;
         sent.push_back(one.file);
     }
+    if (sent.size() == 1) all.nombre = sent[0]->nombre;
     if (Protocolo.Enviar_Balizas(all)) TellSent(*this, sent);
 }
 
@@ -139,9 +140,10 @@ void TDatos_VarnoGPS::Enviar_Rutas(TElementoGPS* selected) {
         for (int i = 0; i < Rutas().Numero(); i++) routes.push_back(Rutas().ElemN(i));
     }
     const TProtocolos::LivePause pause;
+    TProtocolos::Sending sending;
     for (const TElementoGPS* route : routes)
         if (!Envia_Ruta_GPS(dynamic_cast<const TRuta&>(*route))) return;
-    TellSent(*this, routes);
+    if (sending.End()) TellSent(*this, routes);
 }
 
 void TDatos_VarnoGPS::Enviar_Tracks(TElementoGPS* selected) {

@@ -131,6 +131,7 @@ void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
     TBalizas waypoints;
     for (const TBaliza* waypoint : WaypointsIn(file)) waypoints.Anyade() = *waypoint;
     if (!waypoints.Numero()) return call.view.Datos().Enviar_Balizas();
+    waypoints.nombre = file->nombre;
     TellWhen(
         Protocolo.Enviar_Balizas(waypoints),
         WithName(PtrIdiomaDef->Comunicaciones[22135], file->nombre.nom_fitx_ext()));  // "Sent to the GPS: %s"
