@@ -207,6 +207,9 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     void SetFont(IDC& dc) override;
+
+private:
+    const char* flagName_ = "";  // in the language in which it was made
 };
 
 // Appends three lines: the distance from a to b, that with climbs (`given`, when it is above 0), and the
