@@ -21,7 +21,6 @@ constexpr DString G::*kLineTexts[] = {
     &G::postcode, &G::poi_name, &G::phone,   nullptr,  &G::name,   &G::source, &G::short_name};
 constexpr int kPositionField = 0, kKindField = 1, kNumberField = 11, kLeastFields = 13;
 constexpr char kFieldEnds[] = "|\r\n";
-constexpr int kInternalDatum = -1, kWgs84 = 0;  // the latter in lines, which outlive a change of the former
 
 DString InProgramPage(DString text) {
     text.ChangeCodepage(DString().GetCodepage());
@@ -148,9 +147,7 @@ void TGeoCode::Guarda_Str_wptg(DString& line) const {
     for (int i = 0; i < std::ssize(kLineTexts); i++) {
         DString field;
         if (i == kPositionField) {
-            TPuntoCoord place = position;
-            place.Convierte_Datum(kInternalDatum, kWgs84);
-            if (position.Rellenado()) place.Graba_Str(field, " ", PROY_LatLon);
+            if (position.Rellenado()) position.Graba_Str(field, " ", PROY_LatLon);
         } else if (!kLineTexts[i]) {
             field << (i == kKindField ? kind : streetnum);
         } else if (kLineTexts[i] != &G::street || !street_short.strlen()) {
@@ -165,10 +162,7 @@ bool TGeoCode::Lee_Str_wptg(const char* line) {
     DString text = line;
     const TPalabrasStr fields(text, kFieldEnds, -1, true);
     if (fields.Numero < kLeastFields) return false;
-    if (position.Lee_Str(fields[kPositionField], " ", PROY_LatLon))
-        position.Convierte_Datum(kWgs84, kInternalDatum);
-    else
-        position = TPuntoCoord();
+    if (!position.Lee_Str(fields[kPositionField], " ", PROY_LatLon)) position = TPuntoCoord();
     kind = DString(fields[kKindField]).atoi();
     streetnum = DString(fields[kNumberField]).atoi();
     for (int i = 0; i < std::min<int>(fields.Numero, std::size(kLineTexts)); i++)

@@ -78,6 +78,7 @@ int func_reordenar_geocodes(const TGeoCode& a, const TGeoCode& b, void*) {
 
 void TListaGeoCodes::Cambia_Datums_Todo(int from, int to) {
     for (TGeoCode& entry : entries) entry.Cambia_Datums_Todo(from, to);
+    if (Numero()) SaveChange();  // the file names no datum
 }
 
 void TListaGeoCodes::Sort_By(int) { entries.QuickSortF(0, Numero() - 1, func_reordenar_geocodes); }

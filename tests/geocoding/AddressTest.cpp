@@ -109,8 +109,7 @@ TEST_F(Addresses, KeepTheirPlaceWhenTheDatumChanges) {
     TGeoCode house = Query("city=Vaduz");
     house.position = Degrees(9.5, 47.1);
     list.Anyade_Home(house);
-    GeoHooks.Datum = Datum("European 1950");
-    list.Cambia_Datums_Todo(kWgs84, GeoHooks.Datum);
+    list.Cambia_Datums_Todo(kWgs84, Datum("European 1950"));
     DString error;
     ASSERT_TRUE(again.Lee(list.nombre, error, nullptr));
     EXPECT_GT(Distancia(list.GetHome()->position, house.position), 50);

@@ -283,9 +283,10 @@ TBaliza* TControlFlota::GetUltimaBalizaHistorics() {
 }
 
 void TControlFlota::Cambia_Datums_Todo(int from, int to) {
-    for (TElementoGPS* kept : std::initializer_list<TElementoGPS*>{historics_.get(), destinations_.get(),
-                                                                   itinerary_.get(), lastDestination_.get()})
-        if (kept) kept->Cambia_Datums_Todo(from, to);
+    for (TListaGeoCodes* list : {&Historics(), &GetMyDestinations(FAVOURITES_Destinations),
+                                 &GetMyDestinations(FAVOURITES_Itinerary)})
+        list->Cambia_Datums_Todo(from, to);
+    if (lastDestination_) lastDestination_->Cambia_Datums_Todo(from, to);
 }
 
 TGeoCode* TControlFlota::GetHomeG() { return GetMyDestinations(FAVOURITES_Destinations).GetHome(); }
