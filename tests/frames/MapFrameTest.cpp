@@ -1,5 +1,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "frames/WithMapFrame.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
@@ -242,7 +244,11 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
 TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     auto& track = static_cast<TVolGPS&>(OpenTrack());
     TBalizas& waypoints = *document->Balizas().BalizasUserC();
-    for (const int point : {12, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
+    for (const int point : {12, 13, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
+    waypoints[1].SetSubString(TBaliza::Symbol, "Closed Box");
+    TValCampo found(0, "Found it", nullptr);  // so it is hidden, and stays
+    DString error;
+    ASSERT_TRUE(waypoints[1].Modifica_Campo_Global2(CAMPO_WaypointVisit, found, error)) << error.c_str();
     TPointIG from, to;
     view->idc.cvar(*track.CoordPtr(10), from);
     view->idc.cvar(*track.CoordPtr(19), to);
@@ -265,9 +271,9 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     EXPECT_EQ(track.NumeroPuntos(), 41);
     choose(&SelectionMenu::PopupSelectEliminarWaypointsClick);
     view->Tool<Removals>().Finish();
-    EXPECT_EQ(waypoints.Numero(), 1);
+    EXPECT_EQ(waypoints.Numero(), 2);
     view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(waypoints.Numero(), 3);
+    EXPECT_EQ(waypoints.Numero(), 4);
 }
 
 TEST_F(MapFrame, WaypointsThatABandSelectsKeepTheirLinksWhereTheyAreSaved) {

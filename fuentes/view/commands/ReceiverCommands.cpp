@@ -131,6 +131,7 @@ void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
     TBalizas waypoints;
     for (const TBaliza* waypoint : WaypointsIn(file)) waypoints.Anyade() = *waypoint;
     if (!waypoints.Numero()) return call.view.Datos().Enviar_Balizas();
+    waypoints.nombre = file->nombre;
     TellWhen(
         Protocolo.Enviar_Balizas(waypoints),
         WithName(PtrIdiomaDef->Comunicaciones[22135], file->nombre.nom_fitx_ext()));  // "Sent to the GPS: %s"
@@ -240,7 +241,7 @@ CommandRows ReceiverCommands() {
         JobRow(CMD_ReceiveRoutesFromGps, kGlobal, ORDER_DownloadRoutes, Click_Command_Comm_Bajar_Rutas),
         JobRow(
             CMD_SendTracksToGps, kGlobal, ORDER_SendTracks,
-            [](Call call) { call.view.Datos().Enviar_Tracks(); },
+            [](Call call) { call.view.Datos().Enviar_Tracks(call.element); },
             [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
         JobRow(CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints, Click_Command_Comm_Enviar_Waypoints,
                [](Call call) {
@@ -250,7 +251,7 @@ CommandRows ReceiverCommands() {
                }),
         JobRow(
             CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,
-            [](Call call) { call.view.Datos().Enviar_Rutas(); },
+            [](Call call) { call.view.Datos().Enviar_Rutas(call.element); },
             [](Call call) { return call.view.Datos().Rutas().Numero() > 0; }),
         JobRow(CMD_SendTrackToGps, kElement, ORDER_SendTracks, Click_Command_Popup_Vuelos_Enviar_GPS,
                [](Call call) { return TrackOf(call) != nullptr; }),
