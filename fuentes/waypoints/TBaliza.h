@@ -114,6 +114,8 @@ public:
     // sides to which the name goes when another is in its way.
     TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false);
     bool VisibleNivZoom(double pixelsPerMetre) const;
+    // `hideFound`: unless it is a geocache that the user has found
+    bool IsShown(double pixelsPerMetre, bool hideFound) const;
     bool Visible(IDCcoord& dc) const;
     float CalculaRadioPintar() const;  // metres
     bool Verifica_Carga_DIB();         // whether it has a picture
