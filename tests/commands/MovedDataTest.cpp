@@ -281,6 +281,12 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
         view->Tool<Removals>().Finish();
         EXPECT_EQ(names(), rest);
     }
+    tree_->Datos_Modificados(nullptr, {});
+    tree_->Set_Seleccionado(route, -1);
+    EXPECT_EQ(view->selectedPart, 0);
+    Config->General.Use_Context_Menus = false;  // nobody would close it
+    tree_->OnContextMenu({});                   // of its row: all of it is meant
+    EXPECT_EQ(view->selectedPart, -1);
     view->Aborta();
 
     std::string points;

@@ -111,6 +111,31 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
     }
 }
 
+TEST_F(Garmins, GetWhatIsSelectedOrAllAfterAQuestion) {
+    StandIn<Garmin> device;
+    Plug(device.Path(), "Garmin");
+    const auto open = [&](const char* name) {
+        auto* tour = new TRuta;
+        *tour = route, tour->nombre = name;
+        return &Open(tour);
+    };
+    TRuta *const north = open("north.rte"), *const south = open("south.rte");
+    document->Enviar_Rutas(&(*south)[0]), document->Enviar_Rutas(north);
+    Open(NewTrack("a.trk")), document->Enviar_Tracks(&Open(NewTrack("b.trk")));
+    EXPECT_THAT(messages, ElementsAre("Sent to the GPS: south.rte", "Sent to the GPS: north.rte",
+                                      "Sent to the GPS: b.trk"));
+    const std::vector<Garmin::Packet> stored = device.Now().stored[4];
+    ASSERT_EQ(stored.size(), 8u);
+    EXPECT_EQ(stored[0].second.substr(0, 6), "\2SOUTH");  // else the unit would replace it
+    EXPECT_EQ(stored[4].second.substr(0, 6), "\1NORTH");
+
+    answer = ANSWER_No;
+    messages.clear();
+    document->Enviar_Rutas(nullptr), document->Enviar_Tracks(north);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Several routes"), HasSubstr("select it first"),
+                                      HasSubstr("Several tracks"), HasSubstr("select it first")));
+}
+
 TEST_F(Garmins, APointThatIsRefusedAgainAndAgainAndARoutePointWithoutARouteFail) {
     StandIn<Garmin> device({.refusePoints = 10, .stored = {{4, {{30, std::string(58, ' ')}}}}});
     Plug(device.Path(), "Garmin");
@@ -144,9 +169,13 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     KeepGpxName(tracks[2], "Sunday's ride");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
     EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
-    for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})
+    EXPECT_THAT(Said(), HasSubstr("\r\nwalk.gpx\r\n\r\nReplace them?"));
+    answer = ANSWER_No;
+    EXPECT_FALSE(Protocolo.Envia_Vuelos(tracks));  // none of them is there twice
+    answer = ANSWER_Yes;
+    for (const char* name : {"walk.gpx", "walk-3.GPX", "ride.GPX"})
         EXPECT_THAT(Lee(unit / "GARMIN/gpx" / name), HasSubstr("<trkpt")) << name;
-    EXPECT_EQ(Lee(unit / "GARMIN/gpx/walk.gpx"), "<gpx/>");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unit / "GARMIN/gpx"), {}), 4);
     EXPECT_TRUE(tracks[0].Modificado() && tracks[0].nombre == (docs / "walk.trk").c_str());
     EXPECT_FALSE(exists(volumes / "outside"));
     KeepGpxName(route, "As it was called before");

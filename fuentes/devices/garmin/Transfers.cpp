@@ -170,7 +170,7 @@ void TProtocoloGarmin::Bajar_Balizas(TEventoGPSMonitor& monitor, TBalizas& file,
 
 void TProtocoloGarmin::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                       TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return disk->Write(waypoints);
+    if (const auto* disk = DiskOf(port)) return disk->Write(waypoints, monitor);
     TBalizas named;
     named.Anyade(waypoints);
     GiveUnitNames(named, port.State<TProtCaps>().tipo_wpt);
@@ -200,7 +200,7 @@ void TProtocoloGarmin::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>& r
 }
 
 void TProtocoloGarmin::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return disk->Write(route);
+    if (const auto* disk = DiskOf(port)) return disk->Write(route, monitor);
     const auto& capabilities = port.State<TProtCaps>();
     const int links = capabilities.prot_rte == A201 ? std::max(route.Numero() - 1, 0) : 0;
     Envia_Numero_Paquetes(monitor, port, 1 + route.Numero() + links);
@@ -246,7 +246,7 @@ void TProtocoloGarmin::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP<T
         monitor.ThrowIfCancelled();
         if (!track.NumeroPuntos()) continue;
         if (const auto* disk = DiskOf(port))
-            disk->Write(track);
+            disk->Write(track, monitor);
         else
             SendTrack(monitor, port, track, index++);
     }

@@ -232,7 +232,7 @@ void TProtocoloMagellan::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>&
 void TProtocoloMagellan::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                         TPuertoCom& port) {
     if (const auto* disk = DiskOf(port))
-        return WriteToUnit(waypoints, disk->waypoints.path, disk->waypoints.extension);
+        return WriteToUnit(waypoints, disk->waypoints.path, disk->waypoints.extension, monitor);
     TBalizas named;
     named.Anyade(waypoints);
     GiveDeviceNames(named);
@@ -251,7 +251,7 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
                                        TPuertoCom& port) {
     for (const TVolGPS& track : tracks) {
         if (const auto* disk = DiskOf(port)) {
-            WriteToUnit(track, disk->tracks.path, disk->tracks.extension);
+            WriteToUnit(track, disk->tracks.path, disk->tracks.extension, monitor);
             continue;
         }
         monitor.Start(track.NumeroPuntos());
@@ -267,7 +267,8 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
 }
 
 void TProtocoloMagellan::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return WriteToUnit(route, disk->routes.path, disk->routes.extension);
+    if (const auto* disk = DiskOf(port))
+        return WriteToUnit(route, disk->routes.path, disk->routes.extension, monitor);
     TRuta named;
     named = route;
     GiveDeviceNames(named);
