@@ -206,7 +206,11 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
     }
     CloseFile();
     Calcula_Escala_Labels();
-    if (target.es_extension("SHP")) return SaveShapefile(target, error, monitor);
+    if (target.es_extension("SHP")) {
+        const bool written = SaveShapefile(target, error, monitor);
+        if (written && target == nombre) TeGuarde();  // else undo takes the state before for the saved one
+        return written;
+    }
     if (!IsZoneFile(target)) return TZonaMapa::GravateComo(target, error, monitor, options);
     const TStringNomFitx former = nombre, table = TableOfMpv(target);
     FileTransaction files;

@@ -167,6 +167,16 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     view->Tool<Removals>().Undo();
     EXPECT_EQ(stored("rivers.shp"), before);
 
+    // Once a copy was saved, the file waits for the user to save.
+    auto& map = static_cast<TMapa&>(*rivers.GetPadreTipo(OBJ_Map));
+    ASSERT_TRUE(map.GravateComo(File("copy.shp"), error, nullptr, nullptr));
+    Run(CMD_Delete, nullptr, &rivers[0]);
+    ASSERT_TRUE(view->SaveFile(map));
+    EXPECT_THAT(stored("rivers.shp"), testing::Not(testing::HasSubstr(";A")));
+    view->Tool<Removals>().Undo();
+    ASSERT_TRUE(view->SaveFile(map));
+    EXPECT_THAT(stored("rivers.shp"), testing::HasSubstr(";A"));
+
     TMapa& huts = Show<TMapa>(File("huts.shp"));
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));

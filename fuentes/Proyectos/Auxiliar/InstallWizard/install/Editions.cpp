@@ -61,11 +61,13 @@ DevicePath FolderContents::PlaceOf(const std::string& relative) const {
     return place;
 }
 
-void FolderContents::Supersede(const DevicePath& current, const FetchedFiles& installed) {
+void FolderContents::Supersede(const DevicePath& current, const FetchedFiles& installed, bool amongOwnFiles) {
     DevicePaths& editions = files_[MapOf(LastName(current))];
     std::erase_if(editions, [&](const DevicePath& file) {
         const int year = YearOf(file);
-        if (!year || year >= YearOf(current) || installed.IsChanged(file.c_str())) return false;
+        if (!year || year >= YearOf(current)) return false;
+        if (amongOwnFiles ? !installed.IsUntouched(file.c_str()) : installed.IsChanged(file.c_str()))
+            return false;
         RegistraComun(("Older edition removed: " + file).c_str());
         return TFitxUtils::Delete_File(file.c_str());
     });

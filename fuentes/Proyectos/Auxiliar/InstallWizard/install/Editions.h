@@ -25,8 +25,9 @@ public:
     // Where a file is that belongs there, or would go: beside its older edition, wherever the user keeps
     // that.
     DevicePath PlaceOf(const std::string& relative) const;
-    // It is in place: its older editions go, but for those that the user has changed.
-    void Supersede(const DevicePath& file, const FetchedFiles& installed);
+    // It is in place: its older editions go, but for those that the user has changed, and, where the files of
+    // his own lie, for what was never installed.
+    void Supersede(const DevicePath& file, const FetchedFiles& installed, bool amongOwnFiles);
 
 private:
     static std::string MapOf(const std::string& fileName);

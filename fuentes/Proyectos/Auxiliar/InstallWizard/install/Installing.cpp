@@ -262,7 +262,7 @@ bool TManagerComm::InstallFile(const TInstallDevice& target, const DevicePath& s
         FlushFolder(Above(place).c_str());
     }
     installed_.Note(place.c_str());
-    Supersede(folder, place);
+    Supersede(target, folder, place);
     return true;
 }
 
@@ -313,15 +313,16 @@ bool TManagerComm::InstallArchive(const TInstallDevice& target, const DevicePath
             return false;
         }
         installed_.Note(place.c_str());
-        Supersede(folder, place);
+        Supersede(target, folder, place);
     }
     FlushVolume(folder.c_str());
     return true;
 }
 
-void TManagerComm::Supersede(const DevicePath& folder, const DevicePath& current) {
+void TManagerComm::Supersede(const TInstallDevice& target, const DevicePath& folder,
+                             const DevicePath& current) {
     if (const auto known = contents_.find(folder); manageOldVersions && known != contents_.end())
-        known->second.Supersede(current, installed_);
+        known->second.Supersede(current, installed_, MayHoldOwnFiles(target, Above(current)));
 }
 
 }  // namespace downloader

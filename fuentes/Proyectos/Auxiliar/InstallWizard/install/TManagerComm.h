@@ -98,7 +98,7 @@ private:
                      const std::string& relative, DString& error, TMonitorProc* monitor);
     bool InstallArchive(const TInstallDevice& target, const DevicePath& archive, const DevicePath& folder,
                         DString& error, TMonitorProc* monitor);
-    void Supersede(const DevicePath& folder, const DevicePath& current);
+    void Supersede(const TInstallDevice& target, const DevicePath& folder, const DevicePath& current);
 
     DevicePath workingFolder_;
     std::map<DevicePath, FolderContents> contents_;  // of the targets' folders, for one job
