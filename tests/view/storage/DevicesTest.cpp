@@ -231,7 +231,7 @@ TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
         EXPECT_TRUE(disk->Inserta_Hijo(place, copy, error));
     }
     EXPECT_THAT(messages, testing::Each(HasSubstr("copied"))) << "each is there, with no question";
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(volumes / "GARMIN/GPX"), {}), 2);
+    for (const char* name : {"Spring.gpx", "Bridge.gpx"}) EXPECT_TRUE(exists(volumes / "GARMIN/GPX" / name));
 }
 
 TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {
