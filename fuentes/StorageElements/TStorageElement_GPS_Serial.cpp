@@ -224,6 +224,7 @@ bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsert
         else if (!SendFile(*sent, error))
             return false;
     }
+    waypoints.nombre = "";  // they are no file
     if (waypoints.Numero() && !SendFile(waypoints, error)) return false;
     if (sending.End()) TellUser(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
     return true;

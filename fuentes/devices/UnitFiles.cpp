@@ -124,7 +124,8 @@ void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char*
 
 void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension,
                  TEventoGPSMonitor& monitor) {
-    const SentFile sent = FreeName(waypoints, "Waypoints", folder, extension, monitor);
+    const char* first = waypoints.Numero() ? waypoints[0].GetSubString(TBaliza::Name) : "";
+    const SentFile sent = FreeName(waypoints, *first ? first : "Waypoints", folder, extension, monitor);
     TBalizas copy;
     copy.Anyade(waypoints);
     DString error;

@@ -1,7 +1,5 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
-#include "elements/fields/Fields.h"
-#include "elements/fields/TValCampo.h"
 #include "frames/WithMapFrame.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
@@ -245,10 +243,7 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     auto& track = static_cast<TVolGPS&>(OpenTrack());
     TBalizas& waypoints = *document->Balizas().BalizasUserC();
     for (const int point : {12, 13, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
-    waypoints[1].SetSubString(TBaliza::Symbol, "Closed Box");
-    TValCampo found(0, "Found it", nullptr);  // so it is hidden, and stays
-    DString error;
-    ASSERT_TRUE(waypoints[1].Modifica_Campo_Global2(CAMPO_WaypointVisit, found, error)) << error.c_str();
+    waypoints[1].NivZoom.Set(0.1F);  // isn't seen from here, and stays
     TPointIG from, to;
     view->idc.cvar(*track.CoordPtr(10), from);
     view->idc.cvar(*track.CoordPtr(19), to);

@@ -94,7 +94,8 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         for (const TBaliza* waypoint : one.waypoints) all.Anyade() = *waypoint;
         sent.push_back(one.file);
     }
-    if (sent.size() == 1) all.nombre = sent[0]->nombre;
+    // A list that is no file mustn't bear the name of one, under which the GPS may have another.
+    all.nombre = sent.size() == 1 ? sent[0]->nombre : TStringNomFitx();
     if (Protocolo.Enviar_Balizas(all)) TellSent(*this, sent);
 }
 

@@ -113,6 +113,7 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     } else if (const auto* waypoint = dynamic_cast<TBaliza*>(call.element)) {
         TBalizas one;
         one.Anyade() = *waypoint;
+        one.nombre = "";  // it is no file
         TellWhenSent(Protocolo.Enviar_Balizas(one));
     }
 }
@@ -218,6 +219,7 @@ void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& sel
     TBalizas copies;
     for (const TElementoGPS& e : selection.elems)
         if (const auto* waypoint = dynamic_cast<const TBaliza*>(&e)) copies.Anyade() = *waypoint;
+    copies.nombre = "";  // they are no file
     if (copies.Numero()) TellWhenSent(Protocolo.Enviar_Balizas(copies));
 }
 
