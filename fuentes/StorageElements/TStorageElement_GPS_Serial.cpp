@@ -216,6 +216,7 @@ bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
 
 bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (!p.copia) return false;
+    TProtocolos::Sending sending;
     TBalizas waypoints;  // those that come alone go together
     for (TElementoGPS* sent : OneByOne(child)) {
         if (const auto* waypoint = dynamic_cast<TBaliza*>(sent))
@@ -223,8 +224,9 @@ bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsert
         else if (!SendFile(*sent, error))
             return false;
     }
+    waypoints.nombre = "";  // they are no file
     if (waypoints.Numero() && !SendFile(waypoints, error)) return false;
-    TellUser(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+    if (sending.End()) TellUser(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
     return true;
 }
 

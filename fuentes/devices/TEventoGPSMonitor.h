@@ -1,8 +1,9 @@
 #pragma once
 #include <atomic>
 #include <functional>
+#include <vector>
 
-#include "base/DString.h"
+#include "base/TStringNomFitx.h"
 
 class TEventoGPS;
 class TMonitorProc;
@@ -25,6 +26,11 @@ enum DeviceMessage : unsigned {
 inline constexpr unsigned DEVICE_StateChanged = 4;
 enum DeviceStep : int { STEP_Plain = 0, STEP_Record = 2, STEP_TrackPoint = 3 };
 
+// A file that has been put on a unit. `known`: the one there that has its name, so that it got another.
+struct SentFile {
+    TStringNomFitx file, known;
+};
+
 // The progress, messages and cancel of one talk with a device. It belongs to the thread that talks; any
 // thread may cancel.
 struct TEventoGPSMonitor {
@@ -37,6 +43,7 @@ struct TEventoGPSMonitor {
     std::function<int(const TVectorTracksDisp&)> FuncLista = {};  // asks the user for a track
     bool succeeded = false;
     DString notes = {};  // what he is to know after a success, one a line
+    std::vector<SentFile> sentFiles = {};
 
     bool Cancelled() const;  // here, or in the progress monitor
     void ThrowIfCancelled() const;

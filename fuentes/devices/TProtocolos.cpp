@@ -1,7 +1,9 @@
 #include "devices/TProtocolos.h"
 
+#include <filesystem>
 #include <future>
 
+#include "base/CarefulQuestion.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/Autodetection.h"
@@ -25,6 +27,7 @@ struct TDatosCommLentos {
     int Puerto;
     TConfigPuerto settings;
     DString notes = {};
+    std::vector<SentFile> sentFiles = {};
 };
 
 // The question may outlive a job that is cancelled, so it has a list of its own.
@@ -51,6 +54,7 @@ int AskForTrack(const TVectorTracksDisp& tracks, const TEventoGPSMonitor& monito
 bool func_comm_gps(void* data, DString& error, TMonitorProc* progress) {
     auto& job = *static_cast<TDatosCommLentos*>(data);
     TEventoGPSMonitor monitor{.Proc = progress};
+    monitor.sentFiles = job.sentFiles;
     monitor.FuncLista = [&](const TVectorTracksDisp& tracks) { return AskForTrack(tracks, monitor); };
     monitor.Start(1);
     progress->Process = PtrIdiomaDef->Comunicaciones[0];  // "Connecting"
@@ -58,6 +62,7 @@ bool func_comm_gps(void* data, DString& error, TMonitorProc* progress) {
     TThreadComm(monitor, job.Orden, job.Datos, job.Puerto, job.settings).Run();
     error = monitor.Texto_Fin;
     job.notes = monitor.notes;
+    job.sentFiles = monitor.sentFiles;
     return monitor.succeeded;
 }
 
@@ -82,6 +87,9 @@ DString Caption() {
 
 TProtocolo& GpsProtocol() { return LProtocolos->Of(LProtocolos->SettingsForJob(0)); }
 
+int openSendings = 0;
+std::vector<SentFile> sentFiles;  // since the first of them was opened
+
 DString Read(const DStringMPcs& text) {
     const TMonitorProcCritSect lock;
     return text;
@@ -95,8 +103,33 @@ TProtocolos::LivePause::~LivePause() {
     if (wasReading_ && Protocolo.host) Protocolo.host->ResumeLiveReading();
 }
 
+TProtocolos::Sending::Sending() { openSendings++; }
+
+bool TProtocolos::Sending::End() {
+    if (!std::exchange(open_, false) || --openSendings) return true;
+    std::vector<SentFile> again = std::exchange(sentFiles, {});
+    std::erase_if(again, [](const SentFile& one) { return !one.known.strlen(); });
+    if (again.empty()) return true;
+    DString names;
+    for (const SentFile& one : again) names << "\r\n" << one.known.nom_fitx_ext();
+    // "These files are there already:", "Replace them?"
+    const DString question = DString(PtrIdiomaDef->Menu[324]) << "\r\n"
+                                                              << names << "\r\n\r\n"
+                                                              << PtrIdiomaDef->Comunicaciones[22136];
+    const bool replace = ElemsIO.MessageBoxIO(question, Caption(), MB_CarefulQuestion) == ANSWER_Yes;
+    std::error_code failure;
+    for (const SentFile& one : again) {
+        if (!replace)
+            std::filesystem::remove(one.file.c_str(), failure);
+        else if (std::filesystem::rename(one.file.c_str(), one.known.c_str(), failure); failure)
+            return ElemsIO.MessageBoxIO(failure.message().c_str(), Caption(), MB_Error), false;
+    }
+    return replace;
+}
+
 bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portIndex, TMonitorProc* parent) {
     TDatosCommLentos job{order, data, portIndex, LProtocolos->SettingsForJob(portIndex)};
+    job.sentFiles = sentFiles;
     TProtocolo& protocol = LProtocolos->Of(job.settings);
     if (!protocol.Admits(order)) {
         ElemsIO.MessageBoxIO(UnsupportedText(protocol.NomProtocolo), Caption(), MB_Error);
@@ -112,12 +145,14 @@ bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portInde
     runner.Titulo = Caption();
     runner.ShowNow = true;
     runner.ParentMonitor = parent;
+    Sending sending;
     const bool ok = runner.Ejecuta();
+    sentFiles = job.sentFiles;
     // "Operation cancelled"
     if (!ok && runner.Error != PtrIdiomaDef->Comunicaciones[8])  // the user knows that he has cancelled
         ElemsIO.MessageBoxIO(runner.Error, runner.Titulo, MB_Error);
     if (ok && job.notes.strlen()) ElemsIO.MessageBoxIO(job.notes, runner.Titulo, MB_Information);
-    return ok;
+    return sending.End() && ok;
 }
 
 // ---- Transfers

@@ -32,6 +32,19 @@ public:
         bool wasReading_;
     };
 
+    // Several jobs that are one to the user. What he sends may have the name of files that a unit's disk
+    // holds already: he is asked once, at the end.
+    class Sending {
+    public:
+        Sending();
+        Sending(const Sending&) = delete;
+        ~Sending() { End(); }
+        bool End();  // false: those stay, and what was to replace them isn't there
+
+    private:
+        bool open_ = true;
+    };
+
     // Downloads append to lists that own their elements. `number` is a track's or a TrackChoice, and becomes
     // the user's choice; TRACK_ListOnly gives empty tracks that bear their names and numbers
     // (`device_index`).

@@ -8,6 +8,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/TErrorPr.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -15,24 +16,31 @@
 
 namespace {
 
-TStringNomFitx FreeName(const TElementoGPS& element, const char* fallback, const TStringNomFitx& folder,
-                        const char* extension) {
+SentFile FreeName(const TElementoGPS& element, const char* fallback, const TStringNomFitx& folder,
+                  const char* extension, const TEventoGPSMonitor& monitor) {
     const DString own = element.nombre.nom_fitx_sinext();
     const DString stem = PlainFileName(own.strlen() ? own.c_str() : fallback);
     TFitxUtils::Crea_Carpeta(folder);
+    SentFile sent;
     for (int number = 1;; number++) {
         DString name = stem;
         if (number > 1) name << "-" << number;
-        TStringNomFitx file = folder, taken;
-        file << (name << "." << extension);
-        if (!FindInAnyCase(file, taken)) return file;
+        TStringNomFitx taken;
+        sent.file = folder;
+        sent.file << (name << "." << extension);
+        if (!FindInAnyCase(sent.file, taken)) return sent;
+        // Those that are sent together may have one name.
+        const bool isNew = std::ranges::any_of(monitor.sentFiles, [&](const SentFile& other) {
+            return other.file == taken || other.known == taken;
+        });
+        if (own.strlen() && !sent.known.strlen() && !isNew) sent.known = taken;
     }
 }
 
-void Require(bool written, const TStringNomFitx& file, const DString& error) {
-    if (written) return;
+void Require(bool written, const SentFile& sent, const DString& error, TEventoGPSMonitor& monitor) {
+    if (written) return monitor.sentFiles.push_back(sent);
     // "%s cannot be written."
-    const DString cannot = DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22112], file.c_str());
+    const DString cannot = DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22112], sent.file.c_str());
     throw_TErrorPr(true, error.strlen() ? error : cannot, "");  // "%s cannot be written"
 }
 
@@ -103,30 +111,37 @@ void ReadRoutesFromUnit(const TStringNomFitx& file, VectorP<TRuta>& routes, TEve
     }
 }
 
-void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension) {
-    const TStringNomFitx file = FreeName(track, "Track", folder, extension);
+void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor) {
+    const SentFile sent = FreeName(track, "Track", folder, extension, monitor);
     TVolGPS copy;
     copy.Asigna_Vuelo(track);
-    copy.nombre_corto = track.nombre_corto;
+    copy.nombre_corto = TitleOrGpxName(track);
     copy.bits.save_prohibido = track.bits.save_prohibido;
     DString error;
-    Require(copy.GravateComo(file, error), file, error);
+    Require(copy.GravateComo(sent.file, error), sent, error, monitor);
 }
 
-void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension) {
-    const TStringNomFitx file = FreeName(waypoints, "Waypoints", folder, extension);
+void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor) {
+    const char* first = waypoints.Numero() ? waypoints[0].GetSubString(TBaliza::Name) : "";
+    const SentFile sent = FreeName(waypoints, *first ? first : "Waypoints", folder, extension, monitor);
     TBalizas copy;
     copy.Anyade(waypoints);
     DString error;
-    Require(copy.GravateComo(file, error), file, error);
+    Require(copy.GravateComo(sent.file, error), sent, error, monitor);
 }
 
-void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension) {
-    const TStringNomFitx file = FreeName(route, "Route", folder, extension);
+void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor) {
+    const SentFile sent = FreeName(route, "Route", folder, extension, monitor);
     TRuta copy;
     copy = route;
-    copy.nombre = file;
+    const DString name = NameInGpx(route, route.nombre);  // it may have been renamed within its file
+    ForgetGpxName(copy), KeepGpxName(copy, name);
+    copy.nombre = sent.file;
     DString error;
-    Require(file.es_extension("rte") ? copy.Guarda_RTE_Magellan(file, error) : copy.GravateComo(file, error),
-            file, error);
+    Require(sent.file.es_extension("rte") ? copy.Guarda_RTE_Magellan(sent.file, error)
+                                          : copy.GravateComo(sent.file, error),
+            sent, error, monitor);
 }

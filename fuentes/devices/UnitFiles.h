@@ -30,9 +30,12 @@ void NoteUnreadable(const TStringNomFitx& file, TEventoGPSMonitor& monitor);
 // Appends the routes of a file.
 void ReadRoutesFromUnit(const TStringNomFitx& file, VectorP<TRuta>& routes, TEventoGPSMonitor& monitor);
 
-// Write a copy under the element's name, or a free one like it; the element stays as it is. They throw
-// TErrorPr.
-void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension);
-void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension);
+// Write a copy under the element's name, or a free one like it, which the monitor notes; the element stays as
+// it is. They throw TErrorPr.
+void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor);
+void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor);
 // "rte": Magellan's
-void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension);
+void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension,
+                 TEventoGPSMonitor& monitor);

@@ -246,9 +246,9 @@ public:
     void ExecVarnoGPSAPI_datos(int command, DString& arguments);
     // the file for new waypoints; tells the user when it had to be opened
     TBalizas* BalizasUserA(bool = true);
-    void Enviar_Balizas();  // to the GPS: of all files, after a question
-    void Enviar_Rutas();    // ... all of them, after a question
-    void Enviar_Tracks();
+    void Enviar_Balizas();                      // to the GPS: of all files, after a question
+    void Enviar_Rutas(TElementoGPS* selected);  // those in it; else all of them, after a question
+    void Enviar_Tracks(TElementoGPS* selected);
     bool Envia_Ruta_GPS(const TRuta& route);
     bool Envia_Archivo_Email(const TStringNomFitx& file);
     TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& created);  // goes on in an existing file

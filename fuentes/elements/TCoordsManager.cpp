@@ -224,16 +224,26 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val,
     }
 }
 
+// "42 30.5": minutes follow whole degrees, while "42.5 1.5" is a whole position.
+static bool IsPlainAngle(const DString& text) {
+    int degrees, end = 0;
+    double minutes;
+    return sscanf(text, "%d%*[ ]%lf %n", &degrees, &minutes, &end) == 2 && !text[end] && minutes >= 0 &&
+           minutes < 60;
+}
+
 // A text may tell the whole position.
 bool TCoordsManager::ChangeDegrees(bool latitude, const TValCampo& val, DString& error) {
-    if (TPuntoGrados whole; whole.LeeEx(val.texto, error)) {
+    DString text = val.texto;
+    if (IsPlainAngle(text)) text << (latitude ? "N" : "E");
+    if (TPuntoGrados whole; whole.LeeEx(text, error)) {
         datumPoint_.SetDegrees(whole.x, whole.y);
         AntiCalcula_CoordD();
         return true;
     }
     double degrees = val.valor;
     bool isLatitude = latitude;
-    if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, degrees, error)) return false;
+    if (text.strlen() && !TPuntoGrados::Lee_Coord(text, isLatitude, degrees, error)) return false;
     if (isLatitude != latitude || !(std::abs(degrees) <= (latitude ? 90 : 180))) {
         error = PtrIdiomaDef->DudazUZI[370];  // "Latitudes lie between 90° north and..."
         return false;

@@ -142,6 +142,7 @@ static void ChangeDefaultsFor(TRegistroUsuario::Edition edition) {
     constexpr char kSection[] = "TiempoReal", kLiveData[] = "Campos_Status_MovingMap2";
     if (edition == TRegistroUsuario::Edition::Ulsen) {
         Config->ChangeDefault(kSection, kLiveData, Config->TiempoReal.Campos_Status_MovingMap2__Ulsen);
+        Config->ChangeDefault("Tracks", "TrackLegMode", "1");  // thermals
         // Who flies a task is mostly far from its line: that alarm waits until he switches it on.
         Config->ChangeDefault("Alarms", "317", "1,0,50,0,0,1,offroute.wav,60,0");
     } else if (edition == TRegistroUsuario::Edition::Vuz) {
@@ -159,14 +160,6 @@ void TRegistroUsuario::ReadEdition() {
                : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
                                           : Edition::Perdo;
     ChangeDefaultsFor(edition_);
-    // Pilots see thermals, until they choose otherwise.
-    enum { UserSections, Thermals };
-    DString before;
-    Config->GetValorStr("General", "Edition_Before", before);
-    const bool flewBefore = before == "Ulsen";
-    if (flewBefore == EsVarnoGPS_Ulsen()) return;
-    Config->Tracks.TrackLegMode = flewBefore ? UserSections : Thermals;
-    Config->SetValorStr("General", "Edition_Before", flewBefore ? "" : "Ulsen");
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& machine) {

@@ -110,8 +110,7 @@ void TPuntVol::CopyValues(const TPuntVol& other) {
 
 void TPuntVol::CopyRare(const TPuntVol& other) {
     if (const TRkBaliza* waypoint = other.Baliza()) {
-        CreateWaypoint().InioFin = waypoint->InioFin;
-        static_cast<TBaliza&>(*Baliza()) = *waypoint;
+        CreateWaypoint() = *waypoint;
     } else {
         QuitaContenedor();
     }

@@ -43,8 +43,7 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
         if (!waypoint->bits.visible || !dc.cvar(PlaceShown(dc, *waypoint), at, dc.modo == View3D)) continue;
         const double scale = dc.EscalaPuntY(at.y), radius = scale * waypoint->CalculaRadioPintar();
         if (!Reaches(at, radius, area)) continue;
-        if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()))
-            shown.push_back({waypoint, at, TruncInt(radius)});
+        if (waypoint->IsShown(scale, hideFound)) shown.push_back({waypoint, at, TruncInt(radius)});
     }
     return shown;
 }
@@ -121,8 +120,7 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
     dots.reserve(size_t(file.Numero()));
     for (TBaliza* waypoint : file.WaypointsIn(-180, -90, 180, 90, false)) {
         vector3D place;
-        if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()) &&
-            dc.Coord_a_Proy(waypoint->Coord, place))
+        if (waypoint->IsShown(scale, hideFound) && dc.Coord_a_Proy(waypoint->Coord, place))
             dots.push_back({place.vec2D(), float(scale * waypoint->CalculaRadioPintar()),
                             waypoint->TextColour(),
                             sels && sels->GetSelMask(waypoint, -1) ? waypoint : nullptr});

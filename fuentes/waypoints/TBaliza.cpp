@@ -367,7 +367,7 @@ size_t TBaliza::MemoriaUsada() {
 
 void TRkBaliza::SetInioFin(bool start) {
     InioFin = start ? Start : End;
-    nombre = FlagName(start);
+    nombre = flagName_ = FlagName(start);
     SetSubString(Symbol, FlagSymbol(start));
     Modo.FondoSimbolo = BackgroundPin;
     bits.visible = false;
@@ -375,6 +375,6 @@ void TRkBaliza::SetInioFin(bool start) {
 
 bool TRkBaliza::EsInioFin() const {
     const bool start = InioFin == Start;
-    return InioFin != Plain && nombre.View() == FlagName(start) &&
+    return InioFin != Plain && nombre.View() == flagName_ &&
            !std::strcmp(GetSubString(Symbol), FlagSymbol(start));
 }

@@ -114,6 +114,8 @@ public:
     // sides to which the name goes when another is in its way.
     TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false);
     bool VisibleNivZoom(double pixelsPerMetre) const;
+    // `hideFound`: unless it is a geocache that the user has found
+    bool IsShown(double pixelsPerMetre, bool hideFound) const;
     bool Visible(IDCcoord& dc) const;
     float CalculaRadioPintar() const;  // metres
     bool Verifica_Carga_DIB();         // whether it has a picture
@@ -207,6 +209,9 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     void SetFont(IDC& dc) override;
+
+private:
+    const char* flagName_ = "";  // in the language in which it was made
 };
 
 // Appends three lines: the distance from a to b, that with climbs (`given`, when it is above 0), and the

@@ -353,6 +353,10 @@ bool TBaliza::VisibleNivZoom(double pixelsPerMetre) const {
     return bits.visible && WithinZoomLimit(NivZoom.AsFloat(), pixelsPerMetre);
 }
 
+bool TBaliza::IsShown(double pixelsPerMetre, bool hideFound) const {
+    return VisibleNivZoom(pixelsPerMetre) && !(hideFound && IsGeocacheFound());
+}
+
 float TBaliza::CalculaRadioPintar() const {
     constexpr float kLeastRadius = 0.1f;
     if (!Modo.Shows(ShowCircle)) return 0;

@@ -204,23 +204,28 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsAlwaysInOneOfTheTwo) {
 
 TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     const auto open = [this](const char* name) -> TElementoGPS& { return Show<TElementoGPS>(File(name)); };
+    const auto logOut = [&] {
+        KeepUnsavedChanges(*view);
+        SaveWhatSavesItself(*view);
+        Start();
+        open("own.gpx").bits.autoguardar = true;
+    };
     PutFile(docs / "own.gpx", "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
     PutFile(docs / "target.gpx", "<gpx><wpt lat='47' lon='7'/></gpx>");
     open("own.gpx").bits.autoguardar = true;
     Cut(*open("own.gpx").ElemN(0)), Paste(open("target.gpx"));
     Cut(*open("target.gpx").ElemN(1)), Paste(open("own.gpx"));  // back: it was the wrong one
     Cut(*open("own.gpx").ElemN(0)), Paste(open("target.gpx"));
-    KeepUnsavedChanges(*view);
-    SaveWhatSavesItself(*view);
-    Start();
-    open("own.gpx").bits.autoguardar = true;
+    logOut();
     EXPECT_EQ(open("own.gpx").Numero(), 2);
     PutBackUnsavedChanges(*view);
     EXPECT_EQ(open("own.gpx").Numero(), 1);
     EXPECT_EQ(open("target.gpx").Numero(), 2);
     answer = ANSWER_No;
     EXPECT_TRUE(view->CloseFile(open("target.gpx")));
-    view->Guarda_Elementos_autoguardar();
+    open("own.gpx").TeModifique();
+    logOut();
+    PutBackUnsavedChanges(*view);
     EXPECT_EQ(open("own.gpx").Numero(), 2);
 }
 
@@ -276,6 +281,12 @@ TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
         view->Tool<Removals>().Finish();
         EXPECT_EQ(names(), rest);
     }
+    tree_->Datos_Modificados(nullptr, {});
+    tree_->Set_Seleccionado(route, -1);
+    EXPECT_EQ(view->selectedPart, 0);
+    Config->General.Use_Context_Menus = false;  // nobody would close it
+    tree_->OnContextMenu({});                   // of its row: all of it is meant
+    EXPECT_EQ(view->selectedPart, -1);
     view->Aborta();
 
     std::string points;
@@ -320,6 +331,9 @@ TEST_F(MovedShapes, HaveTheirRowInTheTable) {
     };
     std::vector<std::pair<const char*, Door>> doors(kDoors.begin(), kDoors.begin() + 3);
     doors.emplace_back("its layer dragged", layerDragged);
+    doors.emplace_back("copied, and pasted where another shape is selected", [this](auto& e, auto& target) {
+        Run(CMD_Copy, nullptr, &e), Paste((*FeaturesOf(&target))[0]);
+    });
     for (const auto& [way, go] : doors) {
         SCOPED_TRACE(way);
         Start();

@@ -1,6 +1,7 @@
 #include "devices/WithReceivers.h"
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/gpx/KeptGpx.h"
 
 namespace {
 
@@ -56,6 +57,11 @@ TEST_F(Garmins, RecordsFollowThePublishedLayouts) {
         EXPECT_STREQ(back.GetSubString(TBaliza::Description), "OUR HOUSE") << number;
         EXPECT_EQ(back.HasAltitude(), number >= D108);
     }
+    TBaliza cut;
+    waypoint.SetSubString(TBaliza::Description, std::string(300, 'x').c_str());
+    (TObjetoGarmin{D108} << waypoint) >> cut;  // there is room for 159 letters of both
+    EXPECT_STREQ(cut.GetSubString(TBaliza::Name), "home.base");
+    EXPECT_EQ(cut.GetSubString(TBaliza::Description), std::string(150, 'x'));
     EXPECT_THROW(TObjetoGarmin{101} << waypoint, TErrorPr);
     EXPECT_THROW((TObjetoGarmin{D108, "short"} >> waypoint), TErrorPr);
 
@@ -82,7 +88,8 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
         Plug(device.Path(), "Garmin");
         routes.Vacia();
         ExpectPlacesAndRouteToComeBack();
-        TVolGPS* track = NewTrack("Morning walk.trk", 6);
+        TVolGPS* track = NewTrack("a.trk", 6);
+        track->nombre_corto = "Morning walk";
         track->puntos[3].Estado.joined = false;
         ASSERT_TRUE(SendTrack(track) && GetTracks() &&
                     Protocolo.Enviar_Fecha(TTempsUTC(2023, 6, 1, 12, 1, 2)) && Protocolo.Apagar_GPS())
@@ -102,6 +109,31 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
         EXPECT_EQ(after.clock, "\6\1\xE7\7\xC\0\1\2"s);
         EXPECT_EQ(after.commands.back(), 8);
     }
+}
+
+TEST_F(Garmins, GetWhatIsSelectedOrAllAfterAQuestion) {
+    StandIn<Garmin> device;
+    Plug(device.Path(), "Garmin");
+    const auto open = [&](const char* name) {
+        auto* tour = new TRuta;
+        *tour = route, tour->nombre = name;
+        return &Open(tour);
+    };
+    TRuta *const north = open("north.rte"), *const south = open("south.rte");
+    document->Enviar_Rutas(&(*south)[0]), document->Enviar_Rutas(north);
+    Open(NewTrack("a.trk")), document->Enviar_Tracks(&Open(NewTrack("b.trk")));
+    EXPECT_THAT(messages, ElementsAre("Sent to the GPS: south.rte", "Sent to the GPS: north.rte",
+                                      "Sent to the GPS: b.trk"));
+    const std::vector<Garmin::Packet> stored = device.Now().stored[4];
+    ASSERT_EQ(stored.size(), 8u);
+    EXPECT_EQ(stored[0].second.substr(0, 6), "\2SOUTH");  // else the unit would replace it
+    EXPECT_EQ(stored[4].second.substr(0, 6), "\1NORTH");
+
+    answer = ANSWER_No;
+    messages.clear();
+    document->Enviar_Rutas(nullptr), document->Enviar_Tracks(north);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Several routes"), HasSubstr("select it first"),
+                                      HasSubstr("Several tracks"), HasSubstr("select it first")));
 }
 
 TEST_F(Garmins, APointThatIsRefusedAgainAndAgainAndARoutePointWithoutARouteFail) {
@@ -134,12 +166,19 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     tracks.Vacia();
     for (const char* name : {"walk.trk", "walk.igc", "ride.trk"})
         tracks[tracks.Anyade(NewTrack(docs / name))].TeModifique();
+    KeepGpxName(tracks[2], "Sunday's ride");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
-    for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})
+    EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
+    EXPECT_THAT(Said(), HasSubstr("\r\nwalk.gpx\r\n\r\nReplace them?"));
+    answer = ANSWER_No;
+    EXPECT_FALSE(Protocolo.Envia_Vuelos(tracks));  // none of them is there twice
+    answer = ANSWER_Yes;
+    for (const char* name : {"walk.gpx", "walk-3.GPX", "ride.GPX"})
         EXPECT_THAT(Lee(unit / "GARMIN/gpx" / name), HasSubstr("<trkpt")) << name;
-    EXPECT_EQ(Lee(unit / "GARMIN/gpx/walk.gpx"), "<gpx/>");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unit / "GARMIN/gpx"), {}), 4);
     EXPECT_TRUE(tracks[0].Modificado() && tracks[0].nombre == (docs / "walk.trk").c_str());
     EXPECT_FALSE(exists(volumes / "outside"));
+    KeepGpxName(route, "As it was called before");
     ExpectPlacesAndRouteToComeBack();
 
     StandIn<Garmin> serial;

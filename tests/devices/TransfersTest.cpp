@@ -99,6 +99,34 @@ TEST_F(Transfers, AnMlrSendsItsSentencesRoundAndRound) {
     EXPECT_EQ(files[0].Numero(), 2);
 }
 
+TEST_F(Transfers, PlacesOfLikeNamesStayApart) {
+    const auto names = {"Refuge St. Pau", "Refuge St. Pere", "Refuge St. Pau"};
+    for (int i = 0; const char* name : names) {
+        places[i].SetSubString(TBaliza::Name, name);
+        route[i].SetSubString(TBaliza::Name, name);
+        i++;
+    }
+    const auto expectThree = [](const TBalizasBase& list) {
+        std::set<std::string> apart;
+        for (const TBaliza& place : list) apart.insert(place.GetSubString(TBaliza::Name));
+        EXPECT_EQ(apart.size(), 3u) << *apart.begin();
+    };
+    StandIn<Garmin> old, newer({{"L001", "A100", "D108", "A201", "D202", "D210"}});
+    StandIn<Magellan> magellan;
+    for (const auto& [path, protocol] :
+         {std::pair(old.Path(), "Garmin"), {newer.Path(), "Garmin"}, {magellan.Path(), "Magellan"}}) {
+        Plug(path, protocol);
+        files.Vacia(), routes.Vacia();
+        ASSERT_TRUE(Protocolo.Enviar_Balizas(places) && Protocolo.Bajar_Balizas(files) &&
+                    Protocolo.Enviar_Ruta(route) && Protocolo.Bajar_Ruta(routes))
+            << Said();
+        expectThree(files[0]), expectThree(routes[0]);
+    }
+    StandIn<Mlr> mlr;
+    Plug(mlr.Path(), "MLR");
+    EXPECT_TRUE(Protocolo.Enviar_Balizas(places)) << Said();  // it checks what has arrived
+}
+
 TEST_F(Transfers, APilotPicksAFlightFromTheList) {
     choice = 0;
     for (const auto& [firmware, points] : {std::pair("2.20", 120), {"1.14", 360}}) {

@@ -61,7 +61,7 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
     DString error;
     green.Crea(60, 40, 24);
     green.SetAllPixels({0, 200, 0});
-    ASSERT_TRUE(green.Guarda(TStringNomFitx((folder + "pictures/green.png").c_str()), error));
+    ASSERT_TRUE(green.Guarda(TStringNomFitx((folder + "pictures/green #1.png").c_str()), error));
     const TStringNomFitx file = Write("page.html", "");
     TCFrame_Edit_html* panel = TCFrame_Edit_html::Open(*frames, file, nullptr);
     ASSERT_TRUE(panel);
@@ -90,7 +90,7 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
     ASSERT_TRUE(page.Load(file, error)) << error.c_str();
     EXPECT_STREQ(
         page.ToMarkup(),
-        R"(\varnorichtext;\image:pictures/green.png|0|0;\n;\b;\fontsize:++++;C:\\a\-b;\fontsize:----; <b> & é\n;\n;end)");
+        R"(\varnorichtext;\image:pictures/green%20%231.png|0|0;\n;\b;\fontsize:++++;C:\\a\-b;\fontsize:----; <b> & é\n;\n;end)");
     InForm<TForm_Test_vRTF>([](auto& viewer) {
         EXPECT_TRUE(WaitUntil([&] {
             return Compara_Colores(Color(*viewer.PaintBox, 40, 30), {0, 200, 0}, 10);

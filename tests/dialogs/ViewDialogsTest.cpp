@@ -307,9 +307,13 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     std::filesystem::copy(folder + "scan.IMP", folder + "other.IMP");
     ASSERT_TRUE(view->Abre_Archivo((folder + "other.IMP").c_str()));
     const int open = document->Mapas().Numero();
-    auto drawn = std::make_unique<TVolGPS>(&document->Tracks());
-    drawn->Inserta_Punto(0, TPuntoCoord(TPuntoGrados(3, 41)), true);
-    ASSERT_TRUE(AddNewFile(*view, std::move(drawn)));
+    const auto draw = [&] {
+        auto drawn = std::make_unique<TVolGPS>(&document->Tracks());
+        drawn->nombre = (folder + "drawn.trk").c_str();
+        drawn->Inserta_Punto(0, TPuntoCoord(TPuntoGrados(3, 41)), true);
+        ASSERT_TRUE(AddNewFile(*view, std::move(drawn)));
+    };
+    draw();
     view->SetObjetoSeleccionado(document->Mapas().Busca_Mapa((folder + "scan.IMP").c_str()), -1, true);
     InForm<TForm_Guardar_Todo>([](TForm_Guardar_Todo& form) { Press(form, "BotNo"); });
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
@@ -327,12 +331,15 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     EXPECT_TRUE(workspace.Abre(next, error)) << error.c_str();
     EXPECT_EQ(std::ssize(workspace.maps), open);
     EXPECT_EQ(std::ssize(workspace.tracks), 1);
+    draw();
     view->posted.clear();
     Button("BotCancelar");
     for (const auto& call : std::exchange(view->posted, {})) call();
     EXPECT_EQ(document->Mapas().Numero(), open);
-    ASSERT_EQ(document->Tracks().Numero(), 2);
-    EXPECT_TRUE(document->Tracks()[1].Modificado());
+    const auto& tracks = document->Tracks();
+    ASSERT_EQ(tracks.Numero(), 3);
+    EXPECT_TRUE(tracks[1].Modificado() && tracks[2].Modificado());
+    EXPECT_NE(tracks[1].nombre.View(), tracks[2].nombre.View()) << "one would be saved over the other";
 }
 
 TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {

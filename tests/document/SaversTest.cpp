@@ -19,6 +19,7 @@
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
 #include "support/KillWriter.h"
+#include "tracks/TrackCache.h"
 #include "tracks/flight/TPolar.h"
 #include "vcl/dialogs/FileDialog.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -328,9 +329,11 @@ TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
 
 TEST_F(Savers, WriteTheSameInEveryLanguage) {
     constexpr int kEnglish = 0, kSpanish = 1;
+    const std::unique_ptr<TVolGPS> opened(NewTrack("opened.trk"));
     for (const Saver& saver : table) {
         const std::string english = Saved(saver, kSmall);
         TIdiomaDef::Cambia_Idioma(kSpanish);
+        EXPECT_TRUE(IsEndMark(opened->puntos[0]));  // else its flag would be saved as a waypoint
         EXPECT_TRUE(Saved(saver, kSmall) == english) << saver.name;  // a decimal comma would end a value
         TIdiomaDef::Cambia_Idioma(kEnglish);
     }

@@ -114,14 +114,17 @@ TEST_F(Installing, TheUsersOwnFilesStay) {
 
     client->reinstall = false;
     Put(tracks / "Tours_2023.gpx", "where I went");
+    Put(maps / "Alps_2025.vmap", "another map of mine");
+    Put("service/files/Alps_2026.vmap", "bought");
     for (const char* edition : {"Tours_2024.gpx", "Tours_2025.gpx", "Tours_2026.gpx"}) {
         Put(Path("service/files") / edition, "bought");
-        Serve(Link(edition, "/documents/Data/"));
+        Serve(Link(edition, "/documents/Data/") + "," + Link("Alps_2026.vmap"));
         ASSERT_TRUE(Login());
         Search();
         ASSERT_TRUE(Install()) << error.c_str();
         if (edition == std::string("Tours_2025.gpx")) Put(tracks / edition, "with my notes");
     }
+    EXPECT_EQ(Text(maps / "Alps_2025.vmap"), "another map of mine");
     EXPECT_EQ(Text(tracks / "Tours_2023.gpx"), "where I went");
     EXPECT_FALSE(Has(tracks / "Tours_2024.gpx"));
     EXPECT_EQ(Text(tracks / "Tours_2025.gpx"), "with my notes");

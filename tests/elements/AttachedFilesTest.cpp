@@ -132,7 +132,7 @@ TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
 
 TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
     AddExtension(
-        "<a><b>x<c id=\"7\">y</c><d>&lt;i&gt;z&amp;ouml;&lt;/i&gt;</d>"
+        "<a><b>x<c id=\"7\">y</c><d>&lt;li&gt;z&amp;ouml;&lt;/li&gt;&lt;li&gt;A&lt;/li&gt;</d>"
         "<d>2014-05-08T19:00:00Z</d></b></a>");
     EXPECT_FALSE((*files.extensiones)[0].item);
     Add("/p/a.htm").marcador = "top";
@@ -141,8 +141,8 @@ TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
     copy = files;
     EXPECT_TRUE(copy.fitxers[0].marcador == "top" && copy.nombre_principal == "cache");
     EXPECT_STREQ(copy.GetExtensionsGPX(), "a;");
-    for (const auto& [key, text] : {std::pair{"EXT/a/b/ALL", "x\r\ny\r\nzö\r\n08-05-2014\r\n\r\n"},
-                                    {"EXT/a/b/d", "zö"},
+    for (const auto& [key, text] : {std::pair{"EXT/a/b/ALL", "x\r\ny\r\nzö\nA\r\n08-05-2014\r\n\r\n"},
+                                    {"EXT/a/b/d", "zö\nA"},
                                     {"EXT/a/e", "none"}}) {
         TValCampo value(0, "none", nullptr);
         TParamsRetValCampo p;

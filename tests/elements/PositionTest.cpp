@@ -70,6 +70,10 @@ TEST_F(Position, TakesWhatIsTyped) {
     Reveal(PROY_LatLon);
     EXPECT_TRUE(Change(2508, 0, "45.5N"));
     EXPECT_NEAR(punto.Lat(), 45.5, 1e-6);
+    EXPECT_TRUE(Change(2508, 0, "41.5 7.25"));  // both
+    EXPECT_TRUE(Change(2508, 0, "42 30.6"));    // minutes
+    EXPECT_NEAR(punto.Lat(), 42.51, 1e-6);
+    EXPECT_NEAR(punto.Lon(), 7.25, 1e-6);
     EXPECT_TRUE(Change(2509, -3.25));
     EXPECT_NEAR(punto.Lon(), -3.25, 1e-6);
     EXPECT_TRUE(e->Modificado());

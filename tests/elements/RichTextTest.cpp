@@ -45,6 +45,18 @@ TEST(RichText, APackageGetsOnlyThePagesOwnPictures) {
     EXPECT_STREQ(pictures[1], folder / "in/b.JPG");
 }
 
+TEST(RichText, HtmlNamesPicturesByTheirAddress) {
+    const TestFolder folder;
+    const TStringNomFitx blank = folder.Set("a é.png", ""), percent = folder.Set("50%20off.png", "");
+    const TStringNomFitx file =
+        folder.Set("p.html", R"(<p><img src="a%20%C3%A9.png"/><img src="50%20off.png"/></p>)");
+    VectorS<TStringNomFitx> pictures;
+    TVarnoRichTextFormatParser(file).ParseImgToBinayFile(file, pictures);
+    ASSERT_EQ(pictures.Numero(), 2);
+    EXPECT_STREQ(pictures[0], blank);
+    EXPECT_STREQ(pictures[1], percent);
+}
+
 TEST(RichText, TheFirstLinkOfAMessageIsMarked) {
     DString rich = "untouched", link;
     EXPECT_FALSE(FlatStringToRTFwithLinks("no link", rich, link));

@@ -184,6 +184,7 @@ TEST(Archives, WhatIsZippedIsTheSameEachTimeAndReadsElsewhere) {
     archive_entry* e;
     ASSERT_EQ(archive_read_next_header(a, &e), ARCHIVE_OK);
     EXPECT_STREQ(archive_entry_pathname(e), "uno/año.txt");
+    EXPECT_EQ(archive_entry_mode(e), 0100644u);
     std::string readTime(2000, '\0');
     readTime.resize(archive_read_data(a, readTime.data(), readTime.size()));
     EXPECT_EQ(readTime, kWords);

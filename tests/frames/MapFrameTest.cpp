@@ -242,7 +242,8 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
 TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     auto& track = static_cast<TVolGPS&>(OpenTrack());
     TBalizas& waypoints = *document->Balizas().BalizasUserC();
-    for (const int point : {12, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
+    for (const int point : {12, 13, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
+    waypoints[1].NivZoom.Set(0.1F);  // isn't seen from here, and stays
     TPointIG from, to;
     view->idc.cvar(*track.CoordPtr(10), from);
     view->idc.cvar(*track.CoordPtr(19), to);
@@ -265,9 +266,9 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
     EXPECT_EQ(track.NumeroPuntos(), 41);
     choose(&SelectionMenu::PopupSelectEliminarWaypointsClick);
     view->Tool<Removals>().Finish();
-    EXPECT_EQ(waypoints.Numero(), 1);
+    EXPECT_EQ(waypoints.Numero(), 2);
     view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(waypoints.Numero(), 3);
+    EXPECT_EQ(waypoints.Numero(), 4);
 }
 
 TEST_F(MapFrame, WaypointsThatABandSelectsKeepTheirLinksWhereTheyAreSaved) {

@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "frames/lists/TPaginaWEBTabla.h"
 #include "frames/properties/TCFrame_Propiedades.h"
@@ -17,6 +18,7 @@
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/painting/TPaintBox.h"
+#include "waypoints/TGeocache_Visits.h"
 
 // ---- The table alone
 
@@ -523,6 +525,34 @@ public:
         return commands.Anyade_Comanda(2617), 1;
     }
 };
+
+class CacheElement : public FieldsElement {
+public:
+    using FieldsElement::FieldsElement;
+    bool Hay_Lista_Campo(TEnumCampo) override { return true; }
+    bool Get_Lista_Campo(IDCcoord*, TEnumCampo, VectorP<TValCampo>& choices) override {
+        return TGeocache_Visits::GetListaStatus(choices), true;
+    }
+};
+
+TEST_F(Properties, AVisitMayEndAsTheLastOneDid) {
+    auto* cache = new CacheElement("GC1", all, OBJ_Waypoint);
+    all->hijos.Anyade(cache);
+    cache->campos.Anyade(CAMPO_WaypointVisit);
+    cache->values[CAMPO_WaypointVisit] = TValCampo(0, "Found it", nullptr);
+    panel->ReInit(cache);
+    Wait(200);
+    EditInPlace(CAMPO_WaypointVisit);
+    Wait(200);
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_DOWN);
+    Wait();
+    keyboard.Char(WXK_RETURN);
+    Wait(200);
+    panel->EndEditors();
+    EXPECT_EQ(cache->changes, 1);
+    EXPECT_STREQ((*cache)[CAMPO_WaypointVisit].texto, "Found it");
+}
 
 TEST_F(Properties, GoOnWithTheTrackThatIsBeingRecorded) {
     TVolGPS trip;

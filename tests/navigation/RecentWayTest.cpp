@@ -10,17 +10,18 @@ TEST_F(TheRecentWay, LeavesOutStopsAndWhatIsLongAgo) {
     double north = 0;
     int now = 0;
     const auto go = [&](double speed) {
-        for (int i = 0; i < 100; i++) track.puntos.Anyade(Point(At(0, north += speed), now++));
+        for (int i = 0; i < 100; i++, now++)
+            track.puntos.Anyade(Point(At(speed ? 0 : 2 * (now % 2), north += speed), now));  // it wanders
     };
     go(5), go(0), go(10);
     track.RecalculateTodo();
     RecentWay way;
-    EXPECT_NEAR(way.Speed(track, 600, 1), 7.5, 0.1);
+    EXPECT_NEAR(way.Speed(track, 600, 1), 7.5, 0.3);
     EXPECT_NEAR(way.Speed(track, 150, 1), 10, 0.1);
     EXPECT_NEAR(way.Speed(track, 600, 8), 10, 0.1);
     go(0);
     track.RecalculateTodo();
-    EXPECT_LT(way.Speed(track, 90, 1), 0);
+    EXPECT_LT(way.Speed(track, 80, 1), 0);
 }
 
 TEST_F(TheRecentWay, GoingOnGivesWhatSummingAnewGives) {

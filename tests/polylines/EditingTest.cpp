@@ -4,6 +4,7 @@
 #include "elements/fields/TCampos.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "polylines/feature/ClosedAreas.h"
 #include "polylines/set/TUndoEditLineas.h"
 
 class Editing : public WithFeatures {
@@ -114,6 +115,13 @@ TEST_F(Editing, AClosedAreaStaysClosed) {
     expectClosed(corners.size());
     EXPECT_TRUE(area.Elimina_SubObjeto(0));
     expectClosed(corners.size() - 1);
+
+    TPolilineaCoords& lake = Polygon({Square(0, 0, 100), Square(20, 20, 20)});
+    lake.CalculaPolyCounts();
+    RemoveCorners(lake, 5, 1);
+    const Spots shores = SpotsOf(lake);
+    EXPECT_EQ(shores, (Spots{shores[0], shores[1], shores[2], shores[3], shores[0], shores[5], shores[6],
+                             shores[7], shores[5]}));
 }
 
 TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {

@@ -170,11 +170,12 @@ TEST_F(Settings, EachEditionBeginsAsItsUsersNeedIt) {
     enum { Car = 2, Boat = 3 };
     struct {
         const char* ini;
-        int offRoad, onRoad;
+        int offRoad, onRoad, sections = 0;
     } const cases[] = {
         {"[General]\nEdition=Perdo\n", Car, Car},
         {"[General]\nEdition=Vuz\n", Boat, Car},
-        {"[General]\nEdition=Ulsen\n", Car, Car},
+        {"[General]\nEdition=Ulsen\n", Car, Car, 1},
+        {"[General]\nEdition=Ulsen\n[Tracks]\nTrackLegMode=3\n", Car, Car, 3},
         {"[General]\nEdition=Vuz\n[TiempoReal]\nVehicle_Type=2,2,2,2,1,2,2,2,\n", Car, 1},
     };
     for (const auto& c : cases) {
@@ -184,6 +185,7 @@ TEST_F(Settings, EachEditionBeginsAsItsUsersNeedIt) {
         EXPECT_EQ(live.Vehicle_Type, c.offRoad) << c.ini;
         EXPECT_FLOAT_EQ(live.CruiseSpeed, c.offRoad == Boat ? 5.55f : 22.22f);
         EXPECT_EQ(live.Campos_Status_MovingMap2.d_str().strstr("2603") > 0, Registro.EsVarnoGPS_Vuz());
+        EXPECT_EQ(Config->Tracks.TrackLegMode, c.sections) << c.ini;
         DString astray;  // the alarm of who leaves his route
         Config->GetValorStr("Alarms", "317", astray);
         EXPECT_EQ(astray.View().starts_with("1,0,"), Registro.EsVarnoGPS_Ulsen()) << astray.c_str();

@@ -95,6 +95,11 @@ TEST_F(Searches, AMobileIsFollowedOutAndBackByItsCourse) {
     EXPECT_NEAR(next, 155, 0.1);
     ASSERT_TRUE(track.CalculaTiempos_Ruta(0, 1000, next, end, 5, 1000));
     EXPECT_NEAR(next, 200, 0.1);
+
+    TVolGPS drawn;
+    for (const double north : {0, 100, 200}) drawn.puntos.Anyade(Point(At(0, north), 0));
+    drawn.Crea_PuntoRoadbook(1);
+    EXPECT_FALSE(drawn.CalculaTiempos_Ruta(0, 100, next, end, 0, 0)) << "it has no times";
 }
 
 TEST_F(Searches, AMobileIsFollowedAcrossTheDateLine) {

@@ -39,6 +39,7 @@ TEST_P(Signature, ARecordersFileStaysUntilItIsEdited) {
          },
          true},
         {[&] { Edit(track, CAMPO_TrackIcon, 0, "a.png"), track.Calcula_Vientos(); }, true},
+        {[&] { track.Cambia_Datums_Todo_R(0, 1, true); }, true},
         {[&] { track.Desplaza_a(aside, 3, DESPL_Normal); }, false},
         {[&] { track.Inserta_Punto(3, aside, true); }, false},
         {[&] { track.Elimina_Punto(3, false); }, false},

@@ -25,6 +25,7 @@
 #include "view/commands/Web.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
+#include "view/files/Saving.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
@@ -617,6 +618,25 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     ASSERT_TRUE(view->Verifica_Objeto(&file));
     EXPECT_EQ(Names(file), "A|B|C|D");
+}
+
+TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
+    const TStringNomFitx name = SavedTrack("ride.gpx");
+    answer = ANSWER_No;
+    for (const bool changed : {false, true}) {
+        TVolGPS& closed = Show<TVolGPS>(name);
+        if (changed) view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, &closed);
+        EXPECT_TRUE(view->CloseFile(closed));
+        TVolGPS& open = Show<TVolGPS>(name);
+        view->Ejecuta_Comanda_ObjD(CMD_Undo);
+        ASSERT_TRUE(view->Verifica_Objeto(&open));
+        EXPECT_EQ(open.nombre, name);
+        EXPECT_EQ(Names(document->Tracks()), changed ? "ride-2.gpx|ride.gpx" : "ride.gpx");
+    }
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);  // of the change before
+    TElementoGPS& returned = *document->Tracks().ElemN(0);
+    EXPECT_EQ(returned.nombre.nom_fitx_ext(), "ride-2.gpx");
+    EXPECT_TRUE(returned.Modificado() && NeedsName(returned));
 }
 
 TEST_F(ViewFiles, DeletingAListedFileTakesItFromTheDiskAfterAQuestion) {

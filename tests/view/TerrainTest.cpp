@@ -15,6 +15,7 @@
 #include "view/terrain/CameraGlide.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SceneCommands.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/TCursorFlechas.h"
 // clang-format off
 // clang-format on
@@ -118,6 +119,11 @@ TEST_F(OverTerrain, WaypointsAndPhotosLieOnTheGroundWhereNothingElseIsKnown) {
         EXPECT_EQ(TCjtoFotos::Of(*document).Localiza_Foto(view->idc, Pixel(place)) == &photo, onGround);
         EXPECT_EQ(file[0].IsPointOver(view->idc, Pixel(place), distance), onGround);
     }
+
+    view->Tool<FoundPlace>().Show(place, "");
+    Paint("found");
+    place.alt = float(Slope(place));
+    EXPECT_EQ(picture.GetPixel(Pixel(place).x, Pixel(place).y), TColoresIG::LtRed);
 }
 
 TEST_F(OverTerrain, ALookIn3DChangesNothingThatIsSaved) {

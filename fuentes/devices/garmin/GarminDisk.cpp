@@ -156,19 +156,19 @@ const GarminDisk::Entry& GarminDisk::Target(const TFileTypeGarminUSB& type, cons
     return type.front();
 }
 
-void GarminDisk::Write(const TVolGPS& track) const {
+void GarminDisk::Write(const TVolGPS& track, TEventoGPSMonitor& monitor) const {
     const Entry& target = Target(cursos_a_unidad.empty() ? gpx_a_unidad : cursos_a_unidad, "TCX");
-    WriteToUnit(track, target.folder, target.extension);
+    WriteToUnit(track, target.folder, target.extension, monitor);
 }
 
-void GarminDisk::Write(const TBalizasBase& waypoints) const {
+void GarminDisk::Write(const TBalizasBase& waypoints, TEventoGPSMonitor& monitor) const {
     const Entry& target = Target(gpx_a_unidad, "GPX");
-    WriteToUnit(waypoints, target.folder, target.extension);
+    WriteToUnit(waypoints, target.folder, target.extension, monitor);
 }
 
-void GarminDisk::Write(const TRuta& route) const {
+void GarminDisk::Write(const TRuta& route, TEventoGPSMonitor& monitor) const {
     const Entry& target = Target(gpx_a_unidad, "GPX");
-    WriteToUnit(route, target.folder, target.extension);
+    WriteToUnit(route, target.folder, target.extension, monitor);
 }
 
 }  // namespace garmin

@@ -27,9 +27,9 @@ public:
     void ReadTracks(VectorP<TVolGPS>& tracks, TEventoGPSMonitor& monitor) const;
     void ReadWaypoints(VectorP<TBalizas>& files, TEventoGPSMonitor& monitor) const;
     void ReadRoutes(VectorP<TRuta>& routes, TEventoGPSMonitor& monitor) const;
-    void Write(const TVolGPS& track) const;
-    void Write(const TBalizasBase& waypoints) const;
-    void Write(const TRuta& route) const;
+    void Write(const TVolGPS& track, TEventoGPSMonitor& monitor) const;
+    void Write(const TBalizasBase& waypoints, TEventoGPSMonitor& monitor) const;
+    void Write(const TRuta& route, TEventoGPSMonitor& monitor) const;
 
 private:
     struct Entry {

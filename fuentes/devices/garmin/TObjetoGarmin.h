@@ -5,6 +5,7 @@
 #include "geo/colours/TColorIG.h"
 
 class TBaliza;
+class TBalizasBase;
 class TDatosGPSActual;
 class TPuntVol;
 class TRuta;
@@ -36,6 +37,7 @@ struct TObjetoGarmin {
     TObjetoGarmin& SetRouteLink();  // a direct one
 };
 
+void GiveUnitNames(TBalizasBase& waypoints, int number);  // of that record; for a copy that is to be sent
 TColorIG ColorGarmin_A_TColorIG(int number);
 int TColorIG_A_ColorGarmin(TColorIG colour);  // 255: it has no such
 

@@ -3,6 +3,7 @@
 #include "devices/garmin/TObjetoGarmin.h"
 #include "formats/RecordText.h"
 #include "formats/TrackAltitudes.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/NmeaUnits.h"
 #include "formats/sentences/TDatosGPSActual.h"
 #include "formats/sentences/TErrorPr.h"
@@ -179,7 +180,7 @@ TObjetoGarmin& TObjetoGarmin::SetTrackHeader(const TVolGPS& track, int index) {
         datos = {char(index), char(index >> 8)};
     else if (number == D310 || number == D312)
         datos = std::string{kShown, char(TColorIG_A_ColorGarmin(track.color))} +
-                ToDevice(track.nombre.nom_fitx_sinext()).substr(0, kLongestTrackName) + '\0';
+                ToDevice(NameInGpx(track, track.nombre)).substr(0, kLongestTrackName) + '\0';
     else
         ThrowUnknownHeader(number);
     return *this;

@@ -170,9 +170,12 @@ void TProtocoloGarmin::Bajar_Balizas(TEventoGPSMonitor& monitor, TBalizas& file,
 
 void TProtocoloGarmin::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                       TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return disk->Write(waypoints);
-    Envia_Numero_Paquetes(monitor, port, waypoints.Numero());
-    for (const TBaliza& waypoint : waypoints) Enviar_Baliza(monitor, port, waypoint, false);
+    if (const auto* disk = DiskOf(port)) return disk->Write(waypoints, monitor);
+    TBalizas named;
+    named.Anyade(waypoints);
+    GiveUnitNames(named, port.State<TProtCaps>().tipo_wpt);
+    Envia_Numero_Paquetes(monitor, port, named.Numero());
+    for (const TBaliza& waypoint : named) Enviar_Baliza(monitor, port, waypoint, false);
     Envia_Transfer_Complete(port);
 }
 
@@ -197,13 +200,16 @@ void TProtocoloGarmin::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>& r
 }
 
 void TProtocoloGarmin::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return disk->Write(route);
+    if (const auto* disk = DiskOf(port)) return disk->Write(route, monitor);
     const auto& capabilities = port.State<TProtCaps>();
     const int links = capabilities.prot_rte == A201 ? std::max(route.Numero() - 1, 0) : 0;
     Envia_Numero_Paquetes(monitor, port, 1 + route.Numero() + links);
     SendRecord(monitor, port, PID_RouteHeader, TObjetoGarmin{capabilities.tipo_rte_hdr} << route);
-    for (int i = 0; i < route.Numero(); i++) {
-        Enviar_Baliza(monitor, port, route[i], true);
+    TBalizas named;
+    named.Anyade(route);
+    GiveUnitNames(named, capabilities.tipo_wpt);
+    for (int i = 0; i < named.Numero(); i++) {
+        Enviar_Baliza(monitor, port, named[i], true);
         if (i < links) SendRecord(monitor, port, PID_RouteLink, TObjetoGarmin{D210}.SetRouteLink());
     }
     Envia_Transfer_Complete(port);
@@ -240,7 +246,7 @@ void TProtocoloGarmin::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP<T
         monitor.ThrowIfCancelled();
         if (!track.NumeroPuntos()) continue;
         if (const auto* disk = DiskOf(port))
-            disk->Write(track);
+            disk->Write(track, monitor);
         else
             SendTrack(monitor, port, track, index++);
     }

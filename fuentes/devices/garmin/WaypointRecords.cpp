@@ -1,6 +1,8 @@
 // Garmin's records of waypoints and routes.
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/gpx/KeptGpx.h"
+#include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -47,7 +49,7 @@ enum OpenField : size_t {
     kRegionAt = 44,
     kTimeToGoAt = 48
 };
-constexpr size_t kTextCapacity = 165, kSpareBytes = 6;
+constexpr size_t kTextCapacity = 159;  // of a name and a comment together
 
 template <class Layout, size_t count>
 const Layout* Find(const Layout (&layouts)[count], int number) {
@@ -99,10 +101,9 @@ void ReadOpen(std::string_view record, const OpenLayout& layout, TBaliza& waypoi
 }
 
 std::string BuildOpen(const OpenLayout& layout, const TBaliza& waypoint) {
-    const std::string name = ToDevice(waypoint.GetSubString(TBaliza::Name));
-    const std::string comment = ToDevice(waypoint.GetSubString(TBaliza::Description));
-    if (name.size() + comment.size() + kSpareBytes > kTextCapacity)
-        throw_TErrorPr(true, "Error 2 in Str_a_GarminVarios", "");
+    const std::string name = ToDevice(waypoint.GetSubString(TBaliza::Name)).substr(0, kTextCapacity);
+    const std::string comment =
+        ToDevice(waypoint.GetSubString(TBaliza::Description)).substr(0, kTextCapacity - name.size());
     std::string record(layout.texts, '\0');
     Put(record, 0, layout.firstBytes);
     Put(record, kSymbolAt, uint16_t(GarminIcons.Busca_GarminID(waypoint.GetSubString(TBaliza::Symbol))));
@@ -134,6 +135,15 @@ TObjetoGarmin& TObjetoGarmin::operator<<(const TBaliza& waypoint) {
     return *this;
 }
 
+void GiveUnitNames(TBalizasBase& waypoints, int number) {
+    const size_t longest = Find(kFixedLayouts, number) ? kNameWidth : std::string::npos;
+    GiveDeviceNames(waypoints, longest, [number](const TBaliza& waypoint) {
+        TBaliza onUnit;
+        (TObjetoGarmin{number} << waypoint) >> onUnit;
+        return DString(onUnit.GetSubString(TBaliza::Name));
+    });
+}
+
 void TObjetoGarmin::operator>>(TRuta& route) const {
     if (number != D201 && number != D202) throw_TErrorPr(true, "Error: estructura D20X desconocida", "");
     RequireSize(datos, 1, number);
@@ -145,7 +155,7 @@ void TObjetoGarmin::operator>>(TRuta& route) const {
 }
 
 TObjetoGarmin& TObjetoGarmin::operator<<(const TRuta& route) {
-    const DString name = route.nombre.nom_fitx_sinext();
+    const DString name = NameInGpx(route, route.nombre);
     if (number == D201) {
         datos.assign(1 + kRouteCommentWidth, char(route.number < 0 ? 1 : route.number));
         Str_a_GarminFijo(datos, 1, kRouteCommentWidth, name);

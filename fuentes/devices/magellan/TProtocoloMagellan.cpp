@@ -232,9 +232,12 @@ void TProtocoloMagellan::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>&
 void TProtocoloMagellan::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                         TPuertoCom& port) {
     if (const auto* disk = DiskOf(port))
-        return WriteToUnit(waypoints, disk->waypoints.path, disk->waypoints.extension);
-    monitor.Start(waypoints.Numero());
-    for (const TBaliza& waypoint : waypoints) {
+        return WriteToUnit(waypoints, disk->waypoints.path, disk->waypoints.extension, monitor);
+    TBalizas named;
+    named.Anyade(waypoints);
+    GiveDeviceNames(named);
+    monitor.Start(named.Numero());
+    for (const TBaliza& waypoint : named) {
         TComandaNMEA_Tx sentence("PMGNWPL", "");
         sentence.Pon_Baliza_Mag(waypoint);
         SendSentence(port, sentence);
@@ -248,7 +251,7 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
                                        TPuertoCom& port) {
     for (const TVolGPS& track : tracks) {
         if (const auto* disk = DiskOf(port)) {
-            WriteToUnit(track, disk->tracks.path, disk->tracks.extension);
+            WriteToUnit(track, disk->tracks.path, disk->tracks.extension, monitor);
             continue;
         }
         monitor.Start(track.NumeroPuntos());
@@ -264,10 +267,11 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
 }
 
 void TProtocoloMagellan::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
-    if (const auto* disk = DiskOf(port)) return WriteToUnit(route, disk->routes.path, disk->routes.extension);
+    if (const auto* disk = DiskOf(port))
+        return WriteToUnit(route, disk->routes.path, disk->routes.extension, monitor);
     TRuta named;
     named = route;
-    GiveMagellanNames(named);
+    GiveDeviceNames(named);
     Enviar_Balizas(monitor, named, port);
     TComandaNMEA_Tx sentence("PMGNRTE", "");
     sentence.Pon_Ruta_Mag(named, 1, 1);

@@ -91,16 +91,11 @@ void TProtocoloMLR::Bajar_Balizas(TEventoGPSMonitor& monitor, TBalizas& file, TP
 
 void TProtocoloMLR::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                    TPuertoCom& port) {
-    constexpr int kNameLength = 6;
     TProtocolo_MLR_Nmea::Enviar_Balizas(monitor, waypoints, port);
     if (!Admites_Bajar_Balizas(&port)) return;
-    TBalizas sent;  // under the names that the device has room for
+    TBalizas sent;
     sent.Anyade(waypoints);
-    for (TBaliza& waypoint : sent) {
-        DString name = waypoint.nom_curt_GPS().SubString(0, kNameLength);
-        name.Saca_Espacios_AntesDespues();
-        waypoint.SetSubString(TBaliza::Name, name);
-    }
+    GiveDeviceNames(sent, LongestName());
     Verifica_Balizas(monitor, sent, port);
 }
 

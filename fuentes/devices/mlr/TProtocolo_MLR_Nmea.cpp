@@ -154,12 +154,15 @@ void TProtocolo_MLR_Nmea::Enviar_Baliza(TPuertoCom& port, const TBaliza& waypoin
 
 void TProtocolo_MLR_Nmea::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
     constexpr int kNamesPerSentence = 5;
-    TProtocoloNMEA::Enviar_Balizas(monitor, route, port);
+    TRuta named;
+    named = route;
+    GiveDeviceNames(named, LongestName());
+    TProtocoloNMEA::Enviar_Balizas(monitor, named, port);
     const int total = (route.Numero() - 1) / kNamesPerSentence + 1;
     for (int i = 0; i < total; i++) {
         monitor.ThrowIfCancelled();
         TComandaNMEA_Tx sentence("RTE");
-        sentence.Pon_Ruta_MLR(route, total, i);
+        sentence.Pon_Ruta_MLR(named, total, i);
         SendSentence(port, sentence);
         port.Pause(kPauseAfterSentence);
     }

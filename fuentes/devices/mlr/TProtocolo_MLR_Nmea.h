@@ -32,6 +32,7 @@ protected:
     TProtocolo_MLR_Nmea(const char* name, unsigned abilities) : TProtocoloNMEA(name, "MLR", abilities) {}
 
     void Enviar_Baliza(TPuertoCom& port, const TBaliza& waypoint) override;
+    size_t LongestName() const override { return 6; }
     static DString Anyade_CS_mlr4(DString command);                 // with its check field and the line's end
     static void SendCommand(TPuertoCom& port, const char* fields);  // "58,00,"
     static void Restaura_NMEA(TPuertoCom& port);                    // after a binary transfer, too

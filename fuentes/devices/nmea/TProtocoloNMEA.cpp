@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "formats/sentences/TDatosGPSActual.h"
 #include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -78,8 +79,11 @@ void TProtocoloNMEA::Enviar_Baliza(TPuertoCom& port, const TBaliza& waypoint) {
 
 void TProtocoloNMEA::Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints,
                                     TPuertoCom& port) {
-    monitor.Start(waypoints.Numero());
-    for (const TBaliza& waypoint : waypoints) {
+    TBalizas named;
+    named.Anyade(waypoints);
+    GiveDeviceNames(named, LongestName());
+    monitor.Start(named.Numero());
+    for (const TBaliza& waypoint : named) {
         Enviar_Baliza(port, waypoint);
         monitor.Progress2(STEP_Record);
         monitor.ThrowIfCancelled();

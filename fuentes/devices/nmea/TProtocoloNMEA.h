@@ -24,6 +24,7 @@ protected:
 
     TProtocoloNMEA(const char* name, const char* shortName, unsigned abilities);
     virtual void Enviar_Baliza(TPuertoCom& port, const TBaliza& waypoint);
+    virtual size_t LongestName() const { return std::string::npos; }
 };
 
 // A radio that tells the positions of other stations as waypoints.

@@ -1,4 +1,4 @@
-// Sends all open waypoints, routes or tracks to the GPS.
+// Sends the open waypoints, routes or tracks to the GPS.
 #include "document/operations/SendingToGps.h"
 
 #include "base/MessageBoxCodes.h"
@@ -10,6 +10,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/RouteLine.h"
+#include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
@@ -27,9 +28,23 @@ bool MaySendAll(TDatos_VarnoGPS& document, int count, const char* question, cons
     return answer == ANSWER_Yes;
 }
 
-void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
-    if (sent)  // "It has been copied."
-        document.MessageBoxGPS(PtrIdiomaDef->Menu[1111], PtrIdiomaDef->ProgramName(), MB_Information);
+void TellSent(TDatos_VarnoGPS& document, const std::vector<TElementoGPS*>& files) {
+    DString names, text = PtrIdiomaDef->Comunicaciones[22135];  // "Sent to the GPS: %s"
+    for (const TElementoGPS* file : files) {
+        names.AddCommaSical(", ");
+        names << file->nombre.nom_fitx_ext();
+    }
+    text.Sustituye("%s", names);
+    document.MessageBoxGPS(text, PtrIdiomaDef->ProgramName(), MB_Information);
+}
+
+// Those of a kind that are selected, that a selected file holds, or that hold what is selected.
+std::vector<TElementoGPS*> Chosen(TElementoGPS* selected, TTipoObjetoGPS kind) {
+    std::vector<TElementoGPS*> chosen;
+    for (TElementoGPS* one : selected ? OneByOne(*selected) : std::vector<TElementoGPS*>())
+        if (TElementoGPS* const whole = one->GetPadreTipo(kind); whole && !std::ranges::count(chosen, whole))
+            chosen.push_back(whole);
+    return chosen;
 }
 
 }  // namespace
@@ -74,21 +89,26 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
     // "Several files have waypoints. Send them all...", "To send one file, select it first."
     if (!MaySendAll(*this, int(files.size()), texts[22133], texts[22134])) return;
     TBalizas all;
-    DString names;
+    std::vector<TElementoGPS*> sent;
     for (const FileWithWaypoints& one : files) {
         for (const TBaliza* waypoint : one.waypoints) all.Anyade() = *waypoint;
-        names.AddCommaSical(", ");
-        names << one.file->nombre.nom_fitx_ext();
+        sent.push_back(one.file);
     }
-    if (!Protocolo.Enviar_Balizas(all)) return;
-    DString text = texts[22135];  // "Sent to the GPS: %s"
-    text.Sustituye("%s", names);
-    MessageBoxGPS(text, PtrIdiomaDef->ProgramName(), MB_Information);
+    // A list that is no file mustn't bear the name of one, under which the GPS may have another.
+    all.nombre = sent.size() == 1 ? sent[0]->nombre : TStringNomFitx();
+    if (Protocolo.Enviar_Balizas(all)) TellSent(*this, sent);
 }
 
 // A receiver takes only the waypoints of a route, whatever it is connected by.
 bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
-    if (!HasPaths(route)) return Protocolo.Enviar_Ruta(route);
+    const auto send = [&] {
+        TRuta numbered;  // on a device, routes of one number replace each other
+        numbered = route;
+        for (int i = 0; numbered.number < 0 && i < Rutas().Numero(); i++)
+            if (Rutas().ElemN(i) == &route) numbered.number = i + 1;
+        return Protocolo.Enviar_Ruta(numbered);
+    };
+    if (!HasPaths(route)) return send();
     const bool takesTracks = Protocolo.Admits(ORDER_SendTracks);
     const auto& texts = PtrIdiomaDef->Comunicaciones;
     // "In the GPS, straight lines would join the..."
@@ -98,7 +118,7 @@ bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
     question << " " << texts[takesTracks ? 22116 : 22117];
     const int answer = MessageBoxGPS(question, PtrIdiomaDef->ProgramName(),
                                      (takesTracks ? MB_YesNoCancel : MB_YesNo) | MB_Question);
-    if (answer == (takesTracks ? ANSWER_No : ANSWER_Yes)) return Protocolo.Enviar_Ruta(route);
+    if (answer == (takesTracks ? ANSWER_No : ANSWER_Yes)) return send();
     if (answer != ANSWER_Yes) return false;
     TRuta way;
     way = route;
@@ -111,28 +131,33 @@ bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
     return Protocolo.Envia_Vuelos(tracks);
 }
 
-void TDatos_VarnoGPS::Enviar_Rutas() {
-    // "Several routes are open. Send them all to..."
-    if (!MaySendAll(*this, Rutas().Numero(), PtrIdiomaDef->Comunicaciones[14],
-                    PtrIdiomaDef->Comunicaciones[15]))  // "To send one route, choose "Send the route..."
-        return;
-    const TProtocolos::LivePause pause;
-    for (int i = 0; i < Rutas().Numero(); i++) {
-        const auto* route = dynamic_cast<TRuta*>(Rutas().ElemN(i));
-        if (!route) continue;
-        TRuta numbered;  // on a device, routes of one number replace each other
-        numbered = *route;
-        if (numbered.number < 0) numbered.number = i + 1;
-        if (!Envia_Ruta_GPS(numbered)) return;
+void TDatos_VarnoGPS::Enviar_Rutas(TElementoGPS* selected) {
+    std::vector<TElementoGPS*> routes = Chosen(selected, OBJ_Route);
+    if (routes.empty()) {
+        // "Several routes are open. Send them all to...", "To send one route, select it first."
+        if (!MaySendAll(*this, Rutas().Numero(), PtrIdiomaDef->Comunicaciones[14],
+                        PtrIdiomaDef->Comunicaciones[15]))
+            return;
+        for (int i = 0; i < Rutas().Numero(); i++) routes.push_back(Rutas().ElemN(i));
     }
-    TellWhenSent(*this, true);
+    const TProtocolos::LivePause pause;
+    TProtocolos::Sending sending;
+    for (const TElementoGPS* route : routes)
+        if (!Envia_Ruta_GPS(dynamic_cast<const TRuta&>(*route))) return;
+    if (sending.End()) TellSent(*this, routes);
 }
 
-void TDatos_VarnoGPS::Enviar_Tracks() {
+void TDatos_VarnoGPS::Enviar_Tracks(TElementoGPS* selected) {
+    std::vector<TElementoGPS*> chosen = Chosen(selected, OBJ_Track);
     VectorP<TVolGPS> tracks(10, 10, false);
-    ObtenTodosElems_Trk(tracks);
-    // "Several tracks are open. Send them all to..."
-    if (MaySendAll(*this, tracks.Numero(), PtrIdiomaDef->Comunicaciones[45],
-                   PtrIdiomaDef->Comunicaciones[46]))  // "To send one track, choose "Send the track..."
-        TellWhenSent(*this, Protocolo.Envia_Vuelos(tracks));
+    for (TElementoGPS* track : chosen) tracks.Anyade(dynamic_cast<TVolGPS&>(*track));
+    if (chosen.empty()) {
+        ObtenTodosElems_Trk(tracks);
+        // "Several tracks are open. Send them all to...", "To send one track, select it first."
+        if (!MaySendAll(*this, tracks.Numero(), PtrIdiomaDef->Comunicaciones[45],
+                        PtrIdiomaDef->Comunicaciones[46]))
+            return;
+        for (TVolGPS& track : tracks) chosen.push_back(&track);
+    }
+    if (Protocolo.Envia_Vuelos(tracks)) TellSent(*this, chosen);
 }

@@ -38,7 +38,7 @@ struct TFontCallbacks {
     static TDibIG* fGetImage(void* engine, const char* name) {
         TStringNomFitx file(name);
         const TStringNomFitx& folder = Engine(engine).image_folder;
-        if (!folder.strlen() || !JoinInside(folder, name, file)) file.Set_Path(folder);
+        if (!folder.strlen() || !JoinAddressInside(folder, name, file)) file.Set_Path(folder);
         return Engine(engine).load_image ? Engine(engine).load_image(file) : nullptr;
     }
 };

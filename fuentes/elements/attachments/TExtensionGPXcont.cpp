@@ -24,8 +24,9 @@ const TItemXML* FollowNames(const TItemXML& node, const TPalabrasStr& parts, int
     return nullptr;
 }
 
-DString WithoutTags(DString text) {
-    Remove_HTML_Tags_Str(text);
+DString WithoutTags(const DString& text) {
+    DString page = TextOfHtml(text);
+    if (page.View() != text.View()) return page;
     std::string plain(text.View());
     DecodeEntities(plain, text.GetCodepage());
     return {plain.c_str(), int(plain.size()), text.GetCodepage()};

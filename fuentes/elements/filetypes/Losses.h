@@ -32,9 +32,12 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
 // The open element that was read from a file, or null.
 inline std::function<TElementoGPS*(const TStringNomFitx& file)> OpenElementOf;
 
-// Another open element that was read from the file into which `e` is to be saved. What it shows is in no file
-// any more then, so it counts as unsaved, under a free name: whatever saves it keeps away from the new file.
-// Main thread only.
+// What the element shows is in no file any more, so it counts as unsaved, under a free name: whatever saves
+// it keeps away from the file that it had.
+void LeaveFile(TElementoGPS& e);
+
+// Another open element that was read from the file into which `e` is to be saved, and leaves it then. Main
+// thread only.
 class ReplacedElement {
 public:
     ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e);

@@ -13,6 +13,7 @@
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/NamesToSave.h"
 #include "elements/lifetime/RefElemento.h"
+#include "elements/undo/ContentStates.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
@@ -307,14 +308,19 @@ ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS&
     if (TElementoGPS* const other = root->Busca_Elemento_GPS_nom(file); other != &e) other_ = other;
 }
 
+void LeaveFile(TElementoGPS& e) {
+    TElementoGPS* root = &e;
+    while (root->padre) root = root->padre;
+    e.nombre = UnusedName(*root, e.nombre);
+    e.bits.nuevo = true;
+    e.TeModifique();
+    Inherit(e, {.now = StateOf(e), .saved = 0});  // no undo leads back to what was saved
+}
+
 void ReplacedElement::FileWasReplaced() const {
     TElementoGPS* const other = other_;
     if (!other) return;
-    TElementoGPS* root = other;
-    while (root->padre) root = root->padre;
-    other->nombre = UnusedName(*root, other->nombre);
-    other->bits.nuevo = true;
-    other->TeModifique();
+    LeaveFile(*other);
     other->Post_DatosModificados(other);
 }
 

@@ -193,10 +193,7 @@ void TVarnoRichTextFormatParser::ParseImg(const TStringNomFitx& file) {
     const DString folder = file.npath();
     content_ = WithPicturesRenamed(content_, [&](std::string_view name) {
         TStringNomFitx inside;
-        DString path;
-        if (JoinInside(TStringNomFitx(folder.strlen() ? folder.c_str() : "."), name, inside))
-            (path << folder << '/').Anyade(name.data(), name.size());
-        return path;
+        return JoinAddressInside(folder, name, inside) ? inside : DString();
     });
 }
 

@@ -9,9 +9,11 @@
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
+#include "elements/FindOpenFile.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/undo/MeasuredUndo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -331,13 +333,20 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == DELETES) {
         TElementoGPS* parent = NumberedElement(p.padre);
         if (!Knows(parent)) return false;
+        // Its file may be open again. Two that have one file would save over each other; photos don't.
+        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo;
+        TElementoGPS* const open = isWhole ? FindOpenFile(parent, p.copia->nombre) : nullptr;
+        if (open && !p.copia->Modificado()) return p.sel = NumberOfElement(open), true;
         TParamsInsertaHijo where{.pos = p.indice};
         if (!parent->Inserta_Hijo(*p.copia, where, error)) return false;
         TElementoGPS* returned = p.copia.release();
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
-        if (p.states.now) Inherit(*returned, p.states);
+        if (open)
+            LeaveFile(*returned);
+        else if (p.states.now)
+            Inherit(*returned, p.states);
         if (!p.sel) p.sel = p.elemento;
         return true;
     }
@@ -351,9 +360,10 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
             return true;
         case MODIFIES: {
             TElementoGPS::TParamsClonate a{p.copia->Tipo(), e, true};
-            // After "Save as" it must not go back to its former file, and be saved over that.
-            const bool hasFile = e->IsFile() && !e->bits.nuevo;
-            if (hasFile) p.copia->nombre = e->nombre, p.copia->bits.nuevo = false;
+            // After "Save as", or when it has left its file, it must not go back there, and be saved over it.
+            const bool neverHadFile = e->bits.nuevo && p.copia->bits.nuevo;
+            if (e->IsFile() && !neverHadFile)
+                p.copia->nombre = e->nombre, p.copia->bits.nuevo = e->bits.nuevo;
             if (!p.copia->Clonate(a)) return false;
             p.PassPartsTo(*e);
             e->TeModifique();  // it may have been saved since

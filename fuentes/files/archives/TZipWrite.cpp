@@ -65,7 +65,8 @@ bool TZipWrite::Anyade(const char* entry, TFicheroZKV& source, DString& error, T
         return false;
     }
     zip_fileinfo info{};
-    info.dosDate = 1 << 21 | 1 << 16;  // 1980-01-01
+    info.dosDate = 1 << 21 | 1 << 16;   // 1980-01-01
+    info.external_fa = 0100644u << 16;  // a file that everybody may read
     constexpr uLong kMadeOn = 3 << 8 | 20, kUtf8Name = 1 << 11;
     const bool isHuge = source.FileSize64() >= UINT_MAX;
     bool ok = zipOpenNewFileInZip4_64(work_->zip, name, &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,

@@ -23,6 +23,17 @@ bool IsControl(char c) { return static_cast<unsigned char>(c) < ' '; }
 bool HasDrive(std::string_view name) { return name.size() >= 2 && name[1] == ':'; }
 bool ContinuesCharacter(char c) { return (c & 0xC0) == 0x80; }
 
+DString Unescaped(std::string_view coded) {
+    DString text;
+    for (size_t i = 0; i < coded.size(); i++) {
+        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
+                            isxdigit(uint8_t(coded[i + 2]));
+        text << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
+        if (escape) i += 2;
+    }
+    return text;
+}
+
 bool Exists(const fs::path& path) {
     std::error_code ignored;
     return fs::exists(path, ignored);
@@ -57,14 +68,7 @@ DString PathOf(const DString& fileAddress) {
         if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
             coded.remove_prefix(kHostBegins.size() + host.size());
     }
-    DString path;
-    for (size_t i = 0; i < coded.size(); i++) {
-        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
-                            isxdigit(uint8_t(coded[i + 2]));
-        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
-        if (escape) i += 2;
-    }
-    return path;
+    return Unescaped(coded);
 }
 
 bool FindInAnyCase(const TStringNomFitx& name, TStringNomFitx& found) {
@@ -122,6 +126,16 @@ bool JoinInside(const TStringNomFitx& folder, std::string_view relative, TString
     if (rootError || error || way.empty() || way == "." || *way.begin() == "..") return false;
     if (fs::is_symlink(whole, error) && !Exists(whole)) return false;  // writing would follow it
     joined = whole.c_str();
+    return true;
+}
+
+bool JoinAddressInside(const TStringNomFitx& folder, std::string_view address, TStringNomFitx& joined) {
+    const bool isInside = JoinInside(folder, address, joined);
+    TStringNomFitx unescaped;
+    if ((isInside && Exists(joined.c_str())) || !JoinInside(folder, Unescaped(address).View(), unescaped) ||
+        !Exists(unescaped.c_str()))
+        return isInside;
+    joined = unescaped;
     return true;
 }
 

@@ -26,6 +26,10 @@ bool FindNamedFile(const TStringNomFitx& owner, std::string_view named, TStringN
 // characters, or leads out through a link that exists.
 bool JoinInside(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& joined);
 
+// The same for a picture that a page names: a file of that very name, or else the one at that address, where
+// "%20" is a blank.
+bool JoinAddressInside(const TStringNomFitx& folder, std::string_view address, TStringNomFitx& joined);
+
 // One file name without folders, made of any text: what follows its last slash, with "_" for characters that
 // some system forbids. Never empty, "." or "..", and short enough for any disk.
 DString PlainFileName(std::string_view text);

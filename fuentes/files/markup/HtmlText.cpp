@@ -17,8 +17,9 @@ enum Trace { kNothing, kBlank, kNewLine, kNoText, kUnknown };
 
 constexpr std::pair<Trace, std::string_view> kTags[] = {
     {kNothing,
-     " a abbr b big body cite code col colgroup em font head html i iframe img link meta s small span strike "
-     "strong sub sup tbody tfoot thead tt u video "},
+     " a abbr acronym area b big body cite code col colgroup del em embed font head html i iframe img ins "
+     "link map meta nobr o:p object param s small span strike strong sub sup tbody tfoot thead tt u video "
+     "wbr "},
     {kBlank, " td th "},
     {kNewLine,
      " address article blockquote br caption center dd div dl dt figcaption figure footer h1 h2 h3 h4 h5 h6 "
@@ -27,7 +28,7 @@ constexpr std::pair<Trace, std::string_view> kTags[] = {
 
 Trace TraceOf(std::string_view tag) {  // from behind its bracket on
     constexpr size_t kLongestName = 10;
-    if (tag.starts_with('!')) return tag.starts_with("!--") ? kNothing : kUnknown;
+    if (tag.starts_with("!--") || tag.starts_with("?xml")) return kNothing;
     if (tag.starts_with('/')) tag.remove_prefix(1);
     tag = tag.substr(0, kLongestName + 1);
     std::string name = " ";

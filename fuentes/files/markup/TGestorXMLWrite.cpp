@@ -2,10 +2,10 @@
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/codecs/UTF8.h"
+#include "files/markup/HtmlText.h"
 #include "files/markup/TGestorXML.h"
 
 #include <algorithm>
-#include <cctype>
 #include <string>
 #include <string_view>
 
@@ -199,25 +199,7 @@ bool TGestorXML::GuardaItem(TFicheroZKV& file, const TItemXML& item, int level) 
     return writer.FlushOut();
 }
 
-void Remove_HTML_Tags_Str(DString& text) {
-    const std::string_view t(text.c_str(), text.strlen());
-    if (t.find('<') == t.npos) return;
-    std::string out;
-    const size_t lastClosing = t.rfind('>'), lastComment = t.rfind("-->");  // no search goes in vain
-    for (size_t i = 0; i < t.size();) {
-        const char c = i + 1 < t.size() ? t[i + 1] : ' ';
-        const bool label =
-            t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
-        const std::string_view end = t.substr(i, 4) == "<!--" ? "-->" : ">";
-        const size_t last = end == ">" ? lastClosing : lastComment;
-        const size_t guard = label && last != t.npos && last > i ? t.find(end, i + 1) : t.npos;
-        if (guard == t.npos)
-            out += t[i++];
-        else
-            i = guard + end.size();
-    }
-    text = DString(out.c_str(), static_cast<int>(out.size()), text.GetCodepage());
-}
+void Remove_HTML_Tags_Str(DString& text) { text = TextOfHtml(text); }
 
 void Remove_HTML_Tags(TItemXML& item) {
     Remove_HTML_Tags_Str(item.Value);

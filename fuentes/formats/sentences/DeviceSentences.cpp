@@ -127,17 +127,20 @@ void TComandaNMEA::Pon_Ruta_Mag(const TRuta& route, int total, int index) {
     }
 }
 
-void GiveMagellanNames(TRuta& route) {
+void GiveDeviceNames(TBalizasBase& waypoints, size_t longest, const DeviceName& taken) {
     std::map<DString, TPuntoCoord> known;
-    for (int i = 0; i < route.Numero(); i++) {
-        TBaliza& waypoint = route[i];
-        const DString own = TrimmedText(waypoint.nom_curt_GPS().View());
-        DString name = own;
+    for (int i = 0; i < waypoints.Numero(); i++) {
+        TBaliza& waypoint = waypoints[i];
+        const DString own = TrimmedText((taken ? taken(waypoint) : waypoint.nom_curt_GPS()).View());
+        DString name = TrimmedText(own.View().substr(0, longest));
         const auto isTaken = [&] {
             const auto other = known.find(name);
             return !name.strlen() || (other != known.end() && !(other->second == waypoint.Coord));
         };
-        for (int number = i + 1; isTaken(); number++) name = DString(own) << number;
+        for (int number = i + 1; isTaken(); number++) {
+            const std::string digits = std::to_string(number);
+            name = TrimmedText(own.View().substr(0, longest - digits.size())) << digits.c_str();
+        }
         known.emplace(name, waypoint.Coord);
         waypoint.SetSubString(TBaliza::Name, name);
     }

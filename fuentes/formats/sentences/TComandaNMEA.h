@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "base/TTemps.h"
@@ -129,6 +130,8 @@ struct TComandaNMEA_Tx_Galileo : TComandaNMEA_Tx {
     explicit TComandaNMEA_Tx_Galileo(const char* name) : TComandaNMEA_Tx(name, "PBR") {}
 };
 
-// Magellan's routes tell their waypoints by name, of which only plain capitals are sent: gives each place
-// such a name, and its own. For a copy that is to be written.
-void GiveMagellanNames(TRuta& route);
+// Receivers know waypoints by their names: gives each place one of its own, of so many letters at most. For a
+// copy that is to be written. `taken` is what the receiver takes of a waypoint's name: plain capitals.
+using DeviceName = std::function<DString(const TBaliza&)>;
+void GiveDeviceNames(TBalizasBase& waypoints, size_t longest = std::string::npos,
+                     const DeviceName& taken = nullptr);

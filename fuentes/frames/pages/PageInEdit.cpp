@@ -53,7 +53,7 @@ wxImage ImageOf(const RichPage::Picture& picture, const TStringNomFitx& folder) 
     wxImage image;
     TStringNomFitx file;
     int width = 0, height = 0, bits = 0;
-    const bool readable = JoinInside(folder, picture.name, file) &&
+    const bool readable = JoinAddressInside(folder, picture.name, file) &&
                           TDibIGformat::Lee_Cabecera_File(file, width, height, bits) &&
                           std::abs(1LL * width * height) < kMostPixels;
     if (!readable || !image.LoadFile(file)) {

@@ -133,7 +133,9 @@ void TFrame_Edit_html::InsertImageClick() {
     const std::string name(path.starts_with(folder.View()) ? path.substr(folder.View().size()) : "");
     // "... the page's folder"
     if (!richtext::IsPictureName(name)) return forms::ShowError(PtrIdiomaDef->Menu[1174]);
-    InsertPicture(*RichEdit, {name}, folder);
+    DString address = name.c_str();
+    if (page_.kind == RichPage::Kind::Html) address.Codifica_String_url(true, false);
+    InsertPicture(*RichEdit, {address.c_str()}, folder);
 }
 
 void TFrame_Edit_html::Click_Command_EditRTF_TextColor() {

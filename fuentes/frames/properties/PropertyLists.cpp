@@ -128,7 +128,8 @@ bool TPropertyEditorZKV::OpenList(const TRectIG& r, const TValCampo& val) {
             drawn = false;
     }
     const bool several = dynamic_cast<const TElementoGPSMultipleProps*>(&*element_);
-    if (several && (!val.comun || !val.texto.strlen())) last_ = -1;  // they differ: any entry is a change
+    // Where they differ, any entry is a change; and a visit may end as the last one did.
+    if ((several && (!val.comun || !val.texto.strlen())) || field_ == CAMPO_WaypointVisit) last_ = -1;
     CreateCombo(r, drawn);
     Combo_Activate();
     return true;

@@ -425,9 +425,10 @@ void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (data && frame->tree.iGetSelectionCount() > 1) e = &data->selection;
     if (!e) return;
-    // Its commands act on the view's selection, which a tool of the map may have changed meanwhile.
+    // Its commands act on the view's selection, which a tool of the map may have changed meanwhile, as to a
+    // waypoint of the route.
     const TElementoGPS* selected = MainView() ? MainView()->GetObjetoSeleccionado() : e;
-    if (!selected || (selected != e && frame->tree.iGetSelectionCount() <= 1))
+    if (MainView() && (!selected || frame->tree.iGetSelectionCount() <= 1))
         MainView()->SetObjetoSeleccionado(e, -1, true);
     TVectorComandas commands;
     if (MainView())

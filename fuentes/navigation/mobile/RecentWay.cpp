@@ -1,6 +1,7 @@
 #include "navigation/mobile/RecentWay.h"
 
 #include "elements/fields/Fields.h"
+#include "geo/positions/Distances.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
 
@@ -20,10 +21,22 @@ double RecentWay::Speed(const TVolGPS& track, double seconds, float slowest) {
     return steps_ ? metres_ / seconds_ : -1;
 }
 
+// The places of a receiver that stands wander from second to second, but not away.
+bool RecentWay::GetsOn(const TVolGPS& track, int step) const {
+    constexpr double kWandering = 10;  // seconds
+    const PointBlock& points = track.puntos;
+    int since = step - 1;
+    while (since > 0 && points[since].Estado.joined && points[step].Temps - points[since].Temps < kWandering)
+        since--;
+    return Distancia(points[since].Coord, points[step].Coord) >=
+           source_.slowest * (points[step].Temps - points[since].Temps);
+}
+
 void RecentWay::Count(const TVolGPS& track, int step, int times) {
     const TPuntVol &from = track.puntos[step - 1], &to = track.puntos[step];
     const double metres = to.DistAcum - from.DistAcum, seconds = to.Temps - from.Temps;
-    if (!to.Estado.joined || seconds <= 0 || metres < source_.slowest * seconds) return;
+    if (!to.Estado.joined || seconds <= 0 || metres < source_.slowest * seconds || !GetsOn(track, step))
+        return;
     steps_ += times;
     metres_ += times * metres, seconds_ += times * seconds;
 }

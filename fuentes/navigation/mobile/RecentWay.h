@@ -20,6 +20,7 @@ private:
         float slowest = 0;
         bool operator==(const Source&) const = default;
     };
+    bool GetsOn(const TVolGPS& track, int step) const;
     void Count(const TVolGPS& track, int step, int times);  // the step that ends at that point
 
     Source source_;

@@ -163,10 +163,24 @@ bool IsClosedArea(const TPolilineaCoords& feature) {
 }
 
 void RemoveCorners(TPolilineaCoords& feature, int first, int count) {
-    const bool closed = IsClosedArea(feature), start = first <= 0,
-               end = first + count >= feature.puntos.Numero();
+    struct Ring {
+        int left;
+        bool reopened, atStart;
+    };
+    std::vector<Ring> rings;
+    const std::span<const TPuntoCoord> all = feature.Vertices();
+    const bool closes = feature.poly_counts || IsClosedArea(feature);
+    feature.ForEachRing([&](int from, int n) {
+        const int lost = std::max(std::min(first + count, from + n) - std::max(first, from), 0);
+        const bool start = lost && first <= from, end = lost && first + count >= from + n;
+        rings.push_back({n - lost, closes && start != end && n > 2 && all[from] == all[from + n - 1], start});
+    });
     feature.RemoveVertices(first, count);
-    const std::span<TPuntoCoord> rest = feature.Vertices();
-    if (closed && start != end && rest.size() > 1)
-        (start ? rest.back() : rest.front()) = start ? rest.front() : rest.back();
+    std::span<TPuntoCoord> rest = feature.Vertices();
+    for (const Ring& ring : rings) {
+        const std::span<TPuntoCoord> own = rest.first(ring.left);
+        if (ring.reopened && ring.left > 1)
+            (ring.atStart ? own.back() : own.front()) = ring.atStart ? own.front() : own.back();
+        rest = rest.subspan(ring.left);
+    }
 }

@@ -303,6 +303,7 @@ bool TVolGPS::CalculaTiempos_Ruta(int leg, double to_next, TDifTemps& next, TDif
         next = to_next / speed;
         return true;
     }
+    if (Duracion_Entre_Puntos(0, last) <= 0) return false;  // it has no times
     const double recorded = Velocidad_Punto(i);
     const double to_point = recorded > 0 ? (Distancia_Total_Hasta(i) - here) / recorded : 0;
     end = Duracion_Entre_Puntos(i, last) + to_point;

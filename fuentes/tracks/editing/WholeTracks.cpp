@@ -5,6 +5,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/igc/IgcSignature.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
@@ -349,7 +350,9 @@ bool TVolGPS::Desplaza_Todo(const vector2D& metres, float gps, float baro, const
 }
 
 void TVolGPS::Cambia_Datums_Todo_R(int from, int to, bool notify) {
+    const bool staysSigned = signed_points && StaysAsSigned(*this);
     for (TPuntVol& point : puntos) point.Cambia_Datums_Todo(from, to);
+    if (staysSigned) KeepSignedText(DString(texto_firmado).View());  // the same places in other numbers
     if (tarea) tarea->Cambia_Datums_Todo(from, to);
     recalcular = true;
     cache_->Changed(false);

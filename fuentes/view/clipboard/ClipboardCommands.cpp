@@ -141,20 +141,21 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     return child;
 }
 
-// The target would take its own copy in, and hold all twice. What was just pasted is selected then.
-bool IsMergedIntoItself(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS& e) {
+// The target would take its own copy in, and hold all twice: what was just pasted is selected then. A shape
+// takes no other in.
+bool GoesBeside(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS& e) {
     const auto& clipboard = view.Tool<TClipboardObjsVarno>();
     TElementoGPS* const source = clipboard.SourceOfPasted();
     const bool isOfSource = source && (source == &target || source->GetPadreTipo(target.Tipo()) == &target);
     return MergesInto(target, e) && e.Tipo() == target.Tipo() &&
-           (isOfSource || clipboard.lastMade == &target);
+           (target.Tipo() == OBJ_Polyline || isOfSource || clipboard.lastMade == &target);
 }
 
 // Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
 TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned e,
                                          bool join) {
     NameAsCopy(*e);
-    if (IsMergedIntoItself(view, target, *e))
+    if (GoesBeside(view, target, *e))
         return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
     if (!MayBePutInto(target, *e)) return nullptr;
     if (TElementoGPS* child = Insert(view, target, position, e, join)) return child;

@@ -239,7 +239,8 @@ void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
     editor.Remember(lines, *line, false, false, false);
     line->CopyExactly(rest);
     line->TeModifique();
-    editor.Edita_Polilinea(lines.linea_sel, std::max(first - 1, 0));
+    const bool startsRing = first == 0 || line->Complex_Segmento_Singular(first - 1, false);
+    editor.Edita_Polilinea(lines.linea_sel, startsRing ? first : first - 1);
     call.view.Modificado_Objetos(false, nullptr);
 }
 

@@ -113,6 +113,7 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     } else if (const auto* waypoint = dynamic_cast<TBaliza*>(call.element)) {
         TBalizas one;
         one.Anyade() = *waypoint;
+        one.nombre = "";  // it is no file
         TellWhenSent(Protocolo.Enviar_Balizas(one));
     }
 }
@@ -131,6 +132,7 @@ void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
     TBalizas waypoints;
     for (const TBaliza* waypoint : WaypointsIn(file)) waypoints.Anyade() = *waypoint;
     if (!waypoints.Numero()) return call.view.Datos().Enviar_Balizas();
+    waypoints.nombre = file->nombre;
     TellWhen(
         Protocolo.Enviar_Balizas(waypoints),
         WithName(PtrIdiomaDef->Comunicaciones[22135], file->nombre.nom_fitx_ext()));  // "Sent to the GPS: %s"
@@ -217,6 +219,7 @@ void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& sel
     TBalizas copies;
     for (const TElementoGPS& e : selection.elems)
         if (const auto* waypoint = dynamic_cast<const TBaliza*>(&e)) copies.Anyade() = *waypoint;
+    copies.nombre = "";  // they are no file
     if (copies.Numero()) TellWhenSent(Protocolo.Enviar_Balizas(copies));
 }
 
@@ -240,7 +243,7 @@ CommandRows ReceiverCommands() {
         JobRow(CMD_ReceiveRoutesFromGps, kGlobal, ORDER_DownloadRoutes, Click_Command_Comm_Bajar_Rutas),
         JobRow(
             CMD_SendTracksToGps, kGlobal, ORDER_SendTracks,
-            [](Call call) { call.view.Datos().Enviar_Tracks(); },
+            [](Call call) { call.view.Datos().Enviar_Tracks(call.element); },
             [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
         JobRow(CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints, Click_Command_Comm_Enviar_Waypoints,
                [](Call call) {
@@ -250,7 +253,7 @@ CommandRows ReceiverCommands() {
                }),
         JobRow(
             CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,
-            [](Call call) { call.view.Datos().Enviar_Rutas(); },
+            [](Call call) { call.view.Datos().Enviar_Rutas(call.element); },
             [](Call call) { return call.view.Datos().Rutas().Numero() > 0; }),
         JobRow(CMD_SendTrackToGps, kElement, ORDER_SendTracks, Click_Command_Popup_Vuelos_Enviar_GPS,
                [](Call call) { return TrackOf(call) != nullptr; }),

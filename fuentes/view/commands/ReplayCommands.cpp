@@ -1,5 +1,6 @@
 // The web page that replays the open tracks over what the view shows.
 #include "canvas/IDC_VarnoGPS.h"
+#include "canvas/TAltServer.h"
 #include "charts/web/TPaginaAnimacion.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
@@ -7,6 +8,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/painting/ScreenTransform.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
@@ -15,14 +17,27 @@
 
 namespace {
 
+// The 3D view knows the ground only under the points that it has painted.
+double HeightShown(const ScreenTransform& view, const IDCcoord& dc, const TPuntVol& point) {
+    const double height = view.Height(point);
+    TPuntoCoord ground = point.Coord;
+    int pending = 0;
+    const bool hasGround =
+        view.Solid() && !view.OnPlain() && dc.alt_server && dc.alt_server->FillAltsCoord(ground, pending);
+    return hasGround ? std::max<double>(height, ground.alt) : height;
+}
+
 TVolAnimacioWeb FlightOf(const TVolGPS& track, const IDCcoord& dc) {
     TVolAnimacioWeb flight{track.Nom_Piloto(), track.icono};
     const double toLocal = -track.Hora_Local_Vol();
+    const auto view = ScreenTransform::Of(dc, track);
+    if (!view) return flight;
     for (const TPuntVol& point : track.puntos) {
         const double time = point.Temps + toLocal;
-        const bool rises = flight.points.empty() || time >= flight.points.back().time;
-        if (TPointIG pixel; rises && track.puntos.IsFix(point) && dc.cvar(point.Coord, pixel))
-            flight.points.push_back({pixel, time});
+        if (!track.puntos.IsFix(point) || (!flight.points.empty() && time < flight.points.back().time))
+            continue;
+        if (const auto pixel = view->Pixel(point.Coord, HeightShown(*view, dc, point)))
+            flight.points.push_back({ScreenTransform::Round(*pixel), time});
     }
     return flight;
 }

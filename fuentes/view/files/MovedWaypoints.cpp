@@ -53,8 +53,7 @@ void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElement
     Note(moved_, e, &from, into.GetPersistentElem());
 }
 
-void MovedWaypoints::Keep(const TStringNomFitx& list) {
-    Settle();
+void MovedWaypoints::Keep(const TStringNomFitx& list) const {
     RecordText text;
     for (const Moved& moved : moved_) {
         if (!moved.from || !moved.into) continue;

@@ -21,8 +21,9 @@ public:
     void Pasted(TElementoGPS& into);  // what was cut last
     void Copied();                    // something else is pasted next
     void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
+    void Settle();  // forgets those whose new file was saved or closed, or that are back
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
-    void Keep(const TStringNomFitx& list);
+    void Keep(const TStringNomFitx& list) const;
     void TakeUp(const TStringNomFitx& list);
 
     // For as long as it lives, their old files hold them. Around whatever saves.
@@ -46,7 +47,6 @@ private:
         int cutNumber = 0;  // 0: dragged
     };
 
-    void Settle();  // those whose new file was saved or closed
     static void Note(std::vector<Moved>& list, const TElementoGPS& e, TElementoGPS* from, TElementoGPS* into);
 
     TVisor_VarnoGPS& view_;

@@ -85,18 +85,25 @@ std::vector<std::unique_ptr<TElementoGPS>> TakeOutChanged(TVisor_VarnoGPS& view)
     return taken;
 }
 
-// Instead of what was opened from their files meanwhile, unless that has changed as well.
+// Maps and photos go on reading their files.
+bool IsReadWhole(const TElementoGPS& file) {
+    return dynamic_cast<const TBalizasBase*>(&file) || file.Tipo() == OBJ_ElementSet;
+}
+
+// Instead of what was opened from their files meanwhile, unless that has changed as well: that keeps its
+// file.
 void AddAgain(TVisor_VarnoGPS& view, std::vector<std::unique_ptr<TElementoGPS>> changed,
               const TMapa* made = nullptr) {
     TDatos_VarnoGPS& document = view.Datos();
     for (auto& file : changed) {
         TElementoGPS* const open = document.Busca_Elemento_GPS_nom(file->nombre);
-        if (open && open != made && !open->Modificado())
+        const bool bothChanged = open && open->Modificado();
+        if (open && open != made && !bothChanged)
             if (auto out = view.Tool<Removals>().TakeOut(*open)) view.PostDeleteElem(*out.release());
-        if (DString error; document.Anyade_Objeto(file.get(), error))
-            static_cast<void>(file.release());
-        else
+        if (DString error; !document.Anyade_Objeto(file.get(), error))
             view.ShowError(error);
+        else if (TElementoGPS& returned = *file.release(); bothChanged && IsReadWhole(returned))
+            LeaveFile(returned);
     }
 }
 

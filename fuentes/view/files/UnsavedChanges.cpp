@@ -493,6 +493,7 @@ void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TString
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     BringBackChanged(view);
+    view.Tool<MovedWaypoints>().Settle();  // before copies are written
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
     if (TMapa* const map = view.Datos().Mapas().Primario(); map && PutTogether(*map) && !map->Modificado())

@@ -81,7 +81,8 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
     } else {
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
-        const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
+        const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple &&
+                          field != CAMPO_WaypointVisit;  // which has a new date
         int steps = document && !value.objeto && !same ? RememberField(*document, e, field) : 0;
         value.Cambia_Unidades_SI(field);
         if (!e.Modifica_Campo_Global2(field, value, error) && error.strlen()) {

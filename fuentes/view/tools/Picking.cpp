@@ -109,9 +109,10 @@ void SelectWaypointsIn(TVisor_VarnoGPS& view, const TRectIG& pixels,
     for (TElementoGPS& e : files) {
         auto* file = dynamic_cast<TBalizas*>(&e);
         if (!file || !file->bits.visible) continue;
+        const bool hideFound = file->HidesFoundGeocaches();
         for (TBaliza* waypoint : file->WaypointsIn(west, south, east, north))
-            if (TPointIG p; waypoint->bits.visible && view.idc.cvar(PlaceShown(view.idc, *waypoint), p) &&
-                            Inside(pixels, p))
+            if (TPointIG p; view.idc.cvar(PlaceShown(view.idc, *waypoint), p) && Inside(pixels, p) &&
+                            waypoint->IsShown(view.idc.EscalaPuntY(p.y), hideFound))
                 view.Datos().selection.elems.Anyade(waypoint);
     }
 }

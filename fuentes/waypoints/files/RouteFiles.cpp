@@ -301,7 +301,7 @@ bool TRuta::Guarda_RTE_Magellan(const TStringNomFitx& file, DString& error) {
     DString legs;
     TRuta named;
     named = *this;
-    GiveMagellanNames(named);
+    GiveDeviceNames(named);
     sentence.Pon_Ruta_Mag(named, 1, 1);  // one sentence holds the whole route
     sentence.Forma_Str_Enviar(legs);
     return WriteMagellanFile(file,

@@ -222,6 +222,16 @@ TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
         }
         for (const char* name : {"Hut", "Day 1", "Day 2"}) EXPECT_THAT(sent, HasSubstr(name));
     }
+
+    TBalizas places;
+    AddWaypoint(places, "Spring", 2, 41), AddWaypoint(places, "Bridge", 2, 42);
+    messages.clear();
+    for (TBaliza& place : places) {
+        TParamsInsertaHijo copy{.copia = true};
+        EXPECT_TRUE(disk->Inserta_Hijo(place, copy, error));
+    }
+    EXPECT_THAT(messages, testing::Each(HasSubstr("copied"))) << "each is there, with no question";
+    for (const char* name : {"Spring.gpx", "Bridge.gpx"}) EXPECT_TRUE(exists(volumes / "GARMIN/GPX" / name));
 }
 
 TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {

@@ -321,9 +321,8 @@ bool TManagerComm::InstallArchive(const TInstallDevice& target, const DevicePath
 
 void TManagerComm::Supersede(const TInstallDevice& target, const DevicePath& folder,
                              const DevicePath& current) {
-    const bool amongTracks = !target.data.empty() && folder.starts_with(target.data);
     if (const auto known = contents_.find(folder); manageOldVersions && known != contents_.end())
-        known->second.Supersede(current, installed_, amongTracks);
+        known->second.Supersede(current, installed_, MayHoldOwnFiles(target, Above(current)));
 }
 
 }  // namespace downloader
