@@ -283,6 +283,24 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationAndViewBack) {
     EXPECT_NEAR(view->idc.Rumbo(), 1, 0.01);
 }
 
+TEST_F(Calibration, AShiftedMapIsCalibratedAnewByItsPrintedCoordinates) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    TMapa& map = *document->Mapas().Primario();
+    map.offset = {100, 50};
+    map.Crea_Matriz();
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
+    Button("BotCancelar");
+    EXPECT_EQ(map.offset.x, 100);
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
+    for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}, {1800, 200}})
+        TypePlaceOf(pixel), Button("BotSiguiente");
+    Button("BotOk");
+    messages.clear();
+    ExpectRight(map);
+}
+
 TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
     for (const auto& call : std::exchange(view->posted, {})) call();

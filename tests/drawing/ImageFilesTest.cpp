@@ -315,6 +315,21 @@ TEST_F(ImageFiles, PartsOfPictures) {
     EXPECT_FALSE(dib.Genera_SubTdib2(target, source, params));
     EXPECT_TRUE(params.texto_error == "Genera_SubTdib2-err2");
 
+    // Shown small, a thin line on a sheet of two colours fades, unless only those colours are wanted.
+    constexpr uint32_t kBlackAndWhite[] = {0, 0xFFFFFF};
+    for (const bool mixed : {true, false}) {
+        TDibIGformat sheet;
+        sheet.Crea(64, -64, 1, 2, kBlackAndWhite);
+        sheet.SetAllBytes8(0xFF);
+        for (int y = 0; y < 64; y++) sheet.SetPixel(13, y, 0);
+        ASSERT_TRUE(sheet.FragmentaEnCeldas());
+        params.zone_flag = !mixed;
+        source = {0, 0, 64, 64}, target = {0, 0, 16, 16};
+        ASSERT_TRUE(sheet.Genera_SubTdib2(target, source, params));
+        const int light = mixed ? 191 : 255;
+        EXPECT_EQ(part.GetPixel(3, 5), TColorIG(light, light, light));
+    }
+
     // A file kept in pieces, whole and reduced.
     for (const char* name : {"a.png", "a.jpg"}) {
         TDibIGformat large;

@@ -63,14 +63,17 @@ TEST_F(Editing, ALineIsDrawnDraggedCutAndJoinedAndAllIsUndoneAndRedone) {
 TEST_F(Editing, UndoIsExactAndDoesNotDoubleJoinedPolygons) {
     TPolilineaCoords& first = Polygon({Square(0, 0, 100)});
     undo.Empila_Linea(set, first, false, false, false);
-    undo.Empila_Linea(set, Polygon({Square(50, 0, 100)}), true, false, true);
+    TPolilineaCoords& second = Polygon({Square(50, 0, 100)});
+    second.nombre = "Common";
+    undo.Empila_Linea(set, second, true, false, true);
     const int both[] = {0, 1};
     set.Unifica_Poligonos(both, 2, POLY_Union);
+    EXPECT_STREQ(first.nombre, "Common");
     Change(first, CAMPO_LineColour, 255, "255");
     EXPECT_NEAR(std::abs(first.Area()), 15012, 10);
     undo.Undo(set);
     EXPECT_EQ(All(), (std::vector{Square(0, 0, 100), Square(50, 0, 100)}));
-    EXPECT_FALSE(first.attr_lines);
+    EXPECT_FALSE(first.attr_lines || first.nombre.strlen());
     undo.Redo(set);
     EXPECT_EQ(set.Numero(), 2);
 

@@ -654,9 +654,11 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     for (const int x : {100, 200, 300, 400}) Click({x, 100 + x % 200});
     editor.Edita_Polilinea(0, 2);
     Run(CMD_CutLineHere);
-    EXPECT_EQ(lines.Numero(), 2);
+    ASSERT_EQ(lines.Numero(), 2);
+    lines[1].nombre = "Cart track";
     Run(CMD_JoinLineHere);
     EXPECT_EQ(lines.Numero(), 1);
+    EXPECT_STREQ(lines[0].nombre, "Cart track");
     Run(CMD_NewPolygon);
     for (const TPointIG p : {TPointIG(700, 100), TPointIG(900, 150), TPointIG(800, 400)}) Click(p);
     Paint("vector-editor");

@@ -44,6 +44,7 @@ struct TCFrame_Calibrar_Inferior::Calibration {
         : projection(map.projection),
           datum(map.datum),
           fitMode(map.fitMode),
+          offset(map.offset),
           projectedPoints(map.projectedPoints),
           explicitZone(map.explicitZone) {
         for (const TPuntoUnion& point : map.points) points.push_back(point);
@@ -56,6 +57,7 @@ struct TCFrame_Calibrar_Inferior::Calibration {
         map.projection = projection;
         map.datum = datum;
         map.fitMode = fitMode;
+        map.offset = offset;
         map.projectedPoints = projectedPoints;
         map.zonePixels.Vacia();
         for (const vector2D& corner : zone) map.zonePixels.Anyade(corner);
@@ -85,6 +87,7 @@ struct TCFrame_Calibrar_Inferior::Calibration {
     TProyeccion projection;
     int datum;
     TModiTransf fitMode;
+    vector2D offset;
     bool projectedPoints;
     std::vector<vector2D> zone;
     bool explicitZone;
@@ -116,6 +119,18 @@ void ShowAsPlainImage(TMapa& map) {
     map.projection = TProyeccion();
     map.projection.Set_Proyeccion(PROY_LatLon);
     map.Actu_Proyeccion_Calibrando();
+}
+
+// A map that was shifted lies elsewhere than its points say.
+void PutOffsetIntoPoints(TMapa& map) {
+    const vector2D offset = std::exchange(map.offset, {0, 0});
+    if (offset.norma2() <= 0) return;
+    for (TPuntoUnion& point : map.points) {
+        if (!point.Correcto()) continue;
+        point.projected = point.projected + offset;
+        if (point.coord.Rellenado())
+            map.projection.Proyeccion_a_Coords(vector3D(point.projected, 0), point.coord, map.datum);
+    }
 }
 
 // What was read in one projection means nothing in another kind of it; the places do.
@@ -241,6 +256,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     if (!map.calibrationMode) {
         before_ = std::make_unique<Calibration>(map);
         seen_ = std::make_unique<ViewBefore>(view.idc);
+        PutOffsetIntoPoints(map);
         projection_ = map.projection;
         datum_ = map.datum;
     }

@@ -11,14 +11,17 @@ TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps(TDibIG& dib) {
 
 bool TDibIGFragmenterGrandesBitmaps::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target,
                                                  TParamsSubTDib& params) {
-    // A reduced pixel is the mean of up to 4 x 4, so that thin lines and letters keep their shape.
-    constexpr int kMostSamples = 4, kTrueColour = 24;
+    // A reduced pixel is the mean of up to 8 x 8, so that thin lines and letters keep their shape. Heights,
+    // which have 16 bits, aren't mixed, nor is a picture with a transparent colour.
+    constexpr int kMostSamples = 8, kHeightBits = 16, kTrueColour = 24;
+    const int bits = dib_.Bits_Per_Pixel();
     int samples = 1;
-    while (samples < kMostSamples && dib_.Bits_Per_Pixel() >= kTrueColour &&
+    while (samples < kMostSamples && bits != kHeightBits && !params.zone_flag &&
            2 * samples * target.Ancho() <= source.Ancho() && 2 * samples * target.Alto() <= source.Alto())
         samples *= 2;
     const TRectIG finer(0, 0, samples * target.Ancho(), samples * target.Alto());
     if (!params.dib || !dib_.Genera_SubTdib_dir(finer, source, *params.dib)) return false;
+    if (samples > 1 && bits < kHeightBits) params.dib->ConvertDIB_Bits(kTrueColour);  // for mixed colours
     for (; samples > 1; samples /= 2) params.dib->ReduceHalfSize();
     params.pintado = 1;
     return true;

@@ -1,4 +1,5 @@
 #include "base/TMonitorProc.h"
+#include "formats/dbf/TDatosShapeDBF.h"
 #include "geo/positions/Distances.h"
 #include "polylines/set/ShownFilter.h"
 
@@ -34,6 +35,12 @@ Partner NearerEnd(TPolilineaCoords& line, const TPuntoCoord& place) {
     return std::min(toFirst, toLast) > kReach ? Partner() : Partner{&line, toLast <= toFirst};
 }
 
+void TakeMissingName(TPolilineaCoords& whole, const TPolilineaCoords& part) {
+    if (whole.nombre.strlen() || !part.nombre.strlen()) return;
+    whole.nombre = part.nombre;
+    if (whole.datos_dbf) whole.datos_dbf->SetName(part.nombre);
+}
+
 void AddStretch(TCjtoPolilineasCoords& set, const TPolilineaCoords& whole, int first, int last) {
     if (last > first) {
         auto* stretch = new TPolilineaCoords;
@@ -59,6 +66,7 @@ int TCjtoPolilineasCoords::Une_Lineas(int line, int vertex, bool onlyFind, bool 
     if (partner.byLastVertex == (vertex != 0)) std::ranges::reverse(added);
     own.InsertVertices(vertex == 0 ? 0 : own.puntos.Numero(), added);
     own.VerticesChanged();
+    TakeMissingName(own, *partner.line);
     if (own.ext_routing && partner.line->ext_routing)
         own.ext_routing->Unifica_Con(*partner.line->ext_routing);
 
@@ -86,9 +94,10 @@ void TCjtoPolilineasCoords::Unifica_Poligonos(const int* positions, int count, i
     if (!whole.proy_puntos) whole.UseProjection(static_cast<unsigned short>(proyeccion.GetHandle()));
     for (const int other : std::span(positions + 1, count - 1)) {
         if (other == first || !lineas.Existe(other)) continue;
-        if (whole.tipo == POLIL__POLIGONO)
+        if (whole.tipo == POLIL__POLIGONO) {
             whole.Unifica_Poligonos(lineas[other], operation);
-        else if (Une_Lineas(first, 0, false, true, other) < 0)
+            if (operation == POLY_Union) TakeMissingName(whole, lineas[other]);
+        } else if (Une_Lineas(first, 0, false, true, other) < 0)
             Une_Lineas(first, whole.puntos.Numero() - 1, false, true, other);
     }
     CloseGaps();
