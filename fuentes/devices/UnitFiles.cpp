@@ -1,5 +1,7 @@
 #include "devices/UnitFiles.h"
 
+#include <fstream>
+
 #include "base/ErrorTexts.h"
 #include "base/System.h"
 #include "devices/TEventoGPSMonitor.h"
@@ -15,6 +17,23 @@
 #include "waypoints/routes/TRuta.h"
 
 namespace {
+
+// Whether nothing else than such an element is lost with that file: a unit may keep all kinds in one folder.
+bool MayTakeThePlace(const TElementoGPS& element, const TStringNomFitx& known) {
+    if (!known.es_extension("gpx")) return true;
+    std::ifstream file(known.c_str(), std::ios::binary);
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    const auto count = [&](std::string_view mark) {
+        int found = 0;
+        for (size_t at = 0; (at = text.find(mark, at)) != text.npos; at++) found++;
+        return found;
+    };
+    const int waypoints = count("<wpt"), routes = count("</rte>"), tracks = count("</trk>");
+    const TTipoObjetoGPS kind = element.Tipo();
+    return kind == OBJ_Track   ? tracks == 1 && !routes && !waypoints
+           : kind == OBJ_Route ? routes == 1 && !tracks && !waypoints
+                               : waypoints && !routes && !tracks;
+}
 
 SentFile FreeName(const TElementoGPS& element, const char* fallback, const TStringNomFitx& folder,
                   const char* extension, const TEventoGPSMonitor& monitor) {
@@ -33,7 +52,8 @@ SentFile FreeName(const TElementoGPS& element, const char* fallback, const TStri
         const bool isNew = std::ranges::any_of(monitor.sentFiles, [&](const SentFile& other) {
             return other.file == taken || other.known == taken;
         });
-        if (own.strlen() && !sent.known.strlen() && !isNew) sent.known = taken;
+        if (own.strlen() && !sent.known.strlen() && !isNew && MayTakeThePlace(element, taken))
+            sent.known = taken;
     }
 }
 

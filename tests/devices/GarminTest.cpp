@@ -169,17 +169,21 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     KeepGpxName(tracks[2], "Sunday's ride");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
     EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
-    EXPECT_THAT(Said(), HasSubstr("\r\nwalk.gpx\r\n\r\nReplace them?"));
-    answer = ANSWER_No;
-    EXPECT_FALSE(Protocolo.Envia_Vuelos(tracks));  // none of them is there twice
-    answer = ANSWER_Yes;
-    for (const char* name : {"walk.gpx", "walk-3.GPX", "ride.GPX"})
+    for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})
         EXPECT_THAT(Lee(unit / "GARMIN/gpx" / name), HasSubstr("<trkpt")) << name;
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unit / "GARMIN/gpx"), {}), 4);
+    EXPECT_EQ(Lee(unit / "GARMIN/gpx/walk.gpx"), "<gpx/>");
+    for (const int again : {ANSWER_No, ANSWER_Yes}) {
+        answer = again;
+        EXPECT_EQ(Protocolo.Envia_Vuelos(tracks), again == ANSWER_Yes);
+        EXPECT_THAT(Said(), HasSubstr("walk-2.GPX\r\nwalk-3.GPX\r\nride.GPX\r\n\r\nReplace them?"));
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unit / "GARMIN/gpx"), {}), 5);
+    }
     EXPECT_TRUE(tracks[0].Modificado() && tracks[0].nombre == (docs / "walk.trk").c_str());
     EXPECT_FALSE(exists(volumes / "outside"));
     KeepGpxName(route, "As it was called before");
+    places.nombre = "TOUR.wpt";
     ExpectPlacesAndRouteToComeBack();
+    EXPECT_THAT(Lee(unit / "GARMIN/gpx/TOUR.GPX"), HasSubstr("<wpt"));  // the route lies beside it
 
     StandIn<Garmin> serial;
     Plug(serial.Path(), "Garmin");
