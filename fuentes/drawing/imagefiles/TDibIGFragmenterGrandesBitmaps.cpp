@@ -11,9 +11,9 @@ TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps(TDibIG& dib) {
 
 bool TDibIGFragmenterGrandesBitmaps::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target,
                                                  TParamsSubTDib& params) {
-    // A reduced pixel is the mean of up to 8 x 8, so that thin lines and letters keep their shape. Heights,
+    // A reduced pixel is the mean of up to 4 x 4, so that thin lines and letters keep their shape. Heights,
     // which have 16 bits, aren't mixed, nor is a picture with a transparent colour.
-    constexpr int kMostSamples = 8, kHeightBits = 16, kTrueColour = 24;
+    constexpr int kMostSamples = 4, kHeightBits = 16, kTrueColour = 24;
     const int bits = dib_.Bits_Per_Pixel();
     int samples = 1;
     while (samples < kMostSamples && bits != kHeightBits && !params.zone_flag &&
