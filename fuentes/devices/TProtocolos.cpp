@@ -112,19 +112,17 @@ bool TProtocolos::Sending::End() {
     if (again.empty()) return true;
     DString names;
     for (const SentFile& one : again) names << "\r\n" << one.known.nom_fitx_ext();
-    // "These files are there already:", "Replace them?"
+    // "These files are there already:", "Replace them? If not..."
     const DString question = DString(PtrIdiomaDef->Menu[324]) << "\r\n"
                                                               << names << "\r\n\r\n"
                                                               << PtrIdiomaDef->Comunicaciones[22136];
-    const bool replace = ElemsIO.MessageBoxIO(question, Caption(), MB_CarefulQuestion) == ANSWER_Yes;
+    if (ElemsIO.MessageBoxIO(question, Caption(), MB_CarefulQuestion) != ANSWER_Yes) return true;
     std::error_code failure;
     for (const SentFile& one : again) {
-        if (!replace)
-            std::filesystem::remove(one.file.c_str(), failure);
-        else if (std::filesystem::rename(one.file.c_str(), one.known.c_str(), failure); failure)
-            return ElemsIO.MessageBoxIO(failure.message().c_str(), Caption(), MB_Error), false;
+        std::filesystem::rename(one.file.c_str(), one.known.c_str(), failure);
+        if (failure) return ElemsIO.MessageBoxIO(failure.message().c_str(), Caption(), MB_Error), false;
     }
-    return replace;
+    return true;
 }
 
 bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portIndex, TMonitorProc* parent) {

@@ -33,13 +33,13 @@ public:
     };
 
     // Several jobs that are one to the user. What he sends may have the name of files that a unit's disk
-    // holds already: he is asked once, at the end.
+    // holds already: he is asked once, at the end, whether to replace them or to keep both.
     class Sending {
     public:
         Sending();
         Sending(const Sending&) = delete;
         ~Sending() { End(); }
-        bool End();  // false: those stay, and what was to replace them isn't there
+        bool End();  // false: they can't be replaced
 
     private:
         bool open_ = true;
