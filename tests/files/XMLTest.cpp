@@ -303,6 +303,7 @@ TEST(XML, APageIsShownAsAPersonReadsIt) {
     for (const auto& [page, shown] :
          {std::pair{"<div>Ahoj <b>PM</b></div>", "Ahoj PM"},
           {"A &amp; B<BR/><br>\n<img src='x.jpg'/>Open  daily", "A & B\nOpen daily"},
+          {"<!DOCTYPE html><form><kbd>A</kbd> = <var>b</var></form><q>C</q>", "A = b\nC"},
           {"<table><tr><td>Beds</td><td>12</td></tr></table>", "Beds 12"},
           {"<style>b{}</style><!-- <b> --><?xml:namespace ns = x /><o:p>Hut</o:p>", "Hut"},
           {"<p>L&ouml;we&#46;&nbsp;5&euro; &#8211; it&#x2019;s&#146; &amp;lt; &no; &#xD800; A&B &#128512;",

@@ -17,13 +17,13 @@ enum Trace { kNothing, kBlank, kNewLine, kNoText, kUnknown };
 
 constexpr std::pair<Trace, std::string_view> kTags[] = {
     {kNothing,
-     " a abbr acronym area b big body cite code col colgroup del em embed font head html i iframe img ins "
-     "link map meta nobr o:p object param s small span strike strong sub sup tbody tfoot thead tt u video "
-     "wbr "},
+     " !doctype a abbr acronym area audio b bdo big blink body button cite code col colgroup del dfn em "
+     "embed font head html i iframe img input ins kbd label link map mark marquee meta nobr o:p object "
+     "param picture q s samp small source span strike strong sub sup tbody tfoot thead tt u var video wbr "},
     {kBlank, " td th "},
     {kNewLine,
-     " address article blockquote br caption center dd div dl dt figcaption figure footer h1 h2 h3 h4 h5 h6 "
-     "header hr li ol p pre section table tr ul "},
+     " address article blockquote br caption center dd dir div dl dt fieldset figcaption figure footer form "
+     "h1 h2 h3 h4 h5 h6 header hr legend li menu ol p pre section table tr ul "},
     {kNoText, " script style title "}};
 
 Trace TraceOf(std::string_view tag) {  // from behind its bracket on
