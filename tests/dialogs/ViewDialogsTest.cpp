@@ -14,6 +14,7 @@
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
+#include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/TPerfil.h"
 #include "document/collections/TVecBalizas.h"
@@ -286,18 +287,24 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationAndViewBack) {
 TEST_F(Calibration, AShiftedMapIsCalibratedAnewByItsPrintedCoordinates) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
     TMapa& map = *document->Mapas().Primario();
-    map.offset = {100, 50};
-    map.Crea_Matriz();
+    for (const char* metres : {"70", "30"}) {
+        InForm<TForm_Offset_Track>([=](auto& form) { form.EditX->Text = metres, Press(form, "BotOk"); });
+        view->Ejecuta_Comanda_Obj(CMD_ShiftCalibration, &map);
+    }
+    const double shifted = map.offset.x;
+    EXPECT_GT(shifted, 90);
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
     Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
     Button("BotCancelar");
-    EXPECT_EQ(map.offset.x, 100);
+    EXPECT_EQ(map.offset.x, shifted);
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
     Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
     for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}, {1800, 200}})
         TypePlaceOf(pixel), Button("BotSiguiente");
     Button("BotOk");
     messages.clear();
+    ExpectRight(map);
+    view->Ejecuta_Comanda(CMD_Undo);
     ExpectRight(map);
 }
 

@@ -89,8 +89,11 @@ bool ShiftCalibration(TVisor_VarnoGPS& view, TMapa& map, const vector2D& metres)
         map.CreaPoligonoZonaUtil();
     };
     const CompleteEdit complete(view.Datos().undo, map);
-    RememberHow(view, map, [moveTo, former = map.offset] { moveTo(former); });
-    moveTo(map.offset + (after - before).vec2D());
+    const vector2D former = map.offset, shifted = former + (after - before).vec2D();
+    RememberHow(view, map, [=, &map] {
+        if ((map.offset - shifted).norma2() <= 0) moveTo(former);  // else it was calibrated anew
+    });
+    moveTo(shifted);
     map.TeModifique();
     return true;
 }
