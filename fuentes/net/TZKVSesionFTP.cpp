@@ -182,6 +182,16 @@ long long TZKVSesionFTP::GetFileSize(const char* remote, bool slashes) {
     return ftp_.FtpSize(ServerPath(remote, slashes), size) ? size : -1;
 }
 
+std::pair<long long, long long> TZKVSesionFTP::GetFileStamp(const char* remote) {
+    constexpr int kAwakeMs = 5000;
+    const TIsProcessingM turn(this);
+    long long size = -1, time = 0;
+    ftp_.WaitAtMost(kAwakeMs);
+    if (ftp_.FtpSize(remote, size)) ftp_.FtpTime(remote, time);
+    ftp_.WaitAtMost(0);
+    return {size, time};
+}
+
 bool TZKVSesionFTP::Allow_Disk_Space(int kb) {
     const TIsProcessingM turn(this);
     return ftp_.FtpAllowDiskSpace(kb);

@@ -37,6 +37,7 @@ public:
     bool Descarga_Archivo_Mem(const char* remote, void* to, int size, long long offset, DString& error,
                               TMonitorProc*) override;
     long long GetFileSize(const char* remote, bool slashes) override;
+    std::pair<long long, long long> GetFileStamp(const char* remote) override;
     bool Allow_Disk_Space(int kb) override;
     bool Delete(const char* remote, DString& error) override;
     bool DeleteDir(const char* remote, DString& error) override;

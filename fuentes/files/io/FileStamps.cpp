@@ -11,6 +11,7 @@
 
 #include "base/TStringNomFitx.h"
 #include "files/io/DiskPath.h"
+#include "files/io/TFicheroZKV_FTP.h"
 
 namespace {
 
@@ -37,6 +38,11 @@ std::string KnownPath(const TStringNomFitx& file) {
 }
 
 Stamp StampOf(const std::string& path) {
+    if (DString remote; TFicheroZKV_FTP::SmellFTPPath_ZKV(path.c_str(), &remote)) {
+        const FtpTurn now;
+        const auto [size, time] = now->GetFileStamp(remote);
+        return size < 0 ? Stamp() : std::tuple(size, time, 0L);
+    }
     struct stat file;
     if (stat(path.c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return {};
     return std::tuple(file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
@@ -63,9 +69,12 @@ void FileStamps::Renew(const std::string& file) {
 
 DString FileStamps::Note(const TStringNomFitx& file) {
     const std::string path = KnownPath(file);
-    const std::lock_guard guard(lock);
+    std::unique_lock guard(lock);
     const auto known = stamps.find(path);
-    const Stamp stamp = known != stamps.end() ? known->second : StampOf(path);
+    const bool isKnown = known != stamps.end();
+    Stamp stamp = isKnown ? known->second : Stamp();
+    guard.unlock();  // a phone's transfer, for whose end this may wait, renews stamps
+    if (!isKnown) stamp = StampOf(path);
     if (!stamp) return {};
     const auto [size, seconds, nanoseconds] = *stamp;
     return DString() << size << " " << seconds << " " << nanoseconds;

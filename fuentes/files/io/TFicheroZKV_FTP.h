@@ -25,6 +25,10 @@ public:
     virtual bool Descarga_Archivo_Mem(const char* remote, void* buf, int n, long long pos, DString& error,
                                       TMonitorProc*) = 0;
     virtual long long GetFileSize(const char* remote, bool slashes) = 0;  // -1: missing
+    // The same, and when it was written; 0: unknown. The window may be waiting: not long for one that sleeps.
+    virtual std::pair<long long, long long> GetFileStamp(const char* remote) {
+        return {GetFileSize(remote, true), 0};
+    }
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remote, DString& error) = 0;
     virtual bool DeleteDir(const char* remote, DString& error) = 0;

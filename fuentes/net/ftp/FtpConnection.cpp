@@ -124,6 +124,10 @@ bool FtpConnection::FtpSize(const char* path, long long& size) {
            sscanf(reply_.c_str(), "%*d %lld", &size) == 1 && size >= 0;
 }
 
+bool FtpConnection::FtpTime(const char* path, long long& time) {
+    return Command("MDTM", path) && sscanf(reply_.c_str(), "%*d %lld", &time) == 1;
+}
+
 bool FtpConnection::FtpAllowDiskSpace(int kb) {
     return Command("ALLO", std::to_string(kb) + "000") && reply_ == "200 OK";
 }

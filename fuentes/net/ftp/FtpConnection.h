@@ -36,6 +36,7 @@ public:
     }
     bool FtpPwd(std::string& path);
     bool FtpSize(const char* path, long long& size);
+    bool FtpTime(const char* path, long long& time);  // of the last change, as YYYYMMDDhhmmss
     bool FtpAllowDiskSpace(int kb);
 
     // A transfer that the sink cuts short has succeeded; one that the monitor cancels hasn't.

@@ -7,6 +7,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/TestServer.h"
@@ -328,6 +329,13 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     view->Ejecuta_Comanda_Obj(CMD_SynchroniseNow, unit);
     EXPECT_EQ(Text(Path(Config->GetDirVuelos()) / "Druvel_iPhone_1234/monday.trk"), "recorded");
     EXPECT_THAT(messages.back(), HasSubstr("Druvel_iPhone_1234"));
+
+    const TStringNomFitx open = "FTP1:/Mine/walk.trk";
+    FileStamps::Remember(open);
+    EXPECT_FALSE(FileStamps::ChangedElsewhere(open));
+    last_write_time(phone / "Mine/walk.trk",
+                    std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(open));
 
     app.reset();
     EXPECT_FALSE(CopyToDevice(*view, *document->Tracks().ElemN(0), *unit));
