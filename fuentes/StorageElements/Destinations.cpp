@@ -8,6 +8,7 @@
 #include "files/folders/FetchedFiles.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
@@ -105,7 +106,10 @@ bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS
             file.Anyade() = *static_cast<const TBaliza*>(waypoint);
             names += (names.empty() ? "" : ", ") + std::string(waypoint->nombre);
         }
-        if (!file.GravateComo(name, error, nullptr, nullptr)) return false;
+        const DString stamp = FileStamps::Note(name);
+        const bool written = file.GravateComo(name, error, nullptr, nullptr);
+        FileStamps::Recall(name, stamp);  // where the file is open, they are missing: its save has to ask
+        if (!written) return false;
         FlushFolder(folder.c_str());
         // "%s: added to %s."
         AddNote(error = "", Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()}));

@@ -91,8 +91,11 @@ TEST_F(Storage, FilesLandInTheChosenMemoryAndWaypointsJoinTheDevicesFile) {
     AddWaypoint(own, "B", 3, 42), AddWaypoint(own, "D", 3, 43);
     TParamsInsertaHijo copy{.copia = true}, move;
     EXPECT_FALSE(unit.Inserta_Hijo(own[0], move, error));
+    const TStringNomFitx joined = (root / "DruvelData/Data/Waypoints.wpt").c_str();
+    FileStamps::Remember(joined);
     EXPECT_TRUE(unit.Inserta_Hijo(own[0], copy, error) && unit.Inserta_Hijo(own[1], copy, error));
-    ASSERT_TRUE(own.Lee((root / "DruvelData/Data/Waypoints.wpt").c_str(), error, nullptr));
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(joined));  // where it is open, they are missing
+    ASSERT_TRUE(own.Lee(joined, error, nullptr));
     EXPECT_EQ(own.Numero(), 4);
 
     std::filesystem::remove_all(root);
