@@ -234,6 +234,7 @@ void LookForDevicesAgain(CommandCall& call) {
         // "Devices found: %d"
         view.Tool<StatusTexts>().Tell(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22114], found), true);
     };
+    Devices(view).ClearScan();  // nobody tells what a phone has new
     Devices(view).PostReScan();
 }
 

@@ -349,6 +349,12 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_TRUE(CopyToDevice(*view, *document->Tracks().ElemN(0), *unit));
     EXPECT_TRUE(exists(phone / "Mine/walk.trk"));
+
+    const auto listed = [&] { return Children(*Children(*unit)[0]).size(); };
+    const size_t before = listed();
+    Put(phone / "Mine/new.trk", "recorded");
+    view->Ejecuta_Comanda(CMD_LookForDevicesAgain);
+    EXPECT_EQ(listed(), before + 1);
 }
 
 TEST_F(Storage, AReportListsTheFoldersAndHoldsNoPassword) {
