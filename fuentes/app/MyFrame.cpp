@@ -20,6 +20,8 @@
 #include "dialogs/TForm_Esperar_Proceso.h"
 #include "dialogs/TForm_Notificaciones.h"
 #include "dialogs/TForm_Opciones_New.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/fields/FieldCatalogue.h"
@@ -325,7 +327,9 @@ bool MyFrame::ReopenPanels() {
             if (!command) ReopenListOfFile();
         }
         const bool takesOff = command == CMD_Simulator3D, asksForPage = command == CMD_WebBrowser;
-        if (command && !takesOff && !asksForPage) Ejecuta_Comanda(command, nullptr);
+        // Without a track, a route's graph comes, in a window that waits for its user.
+        const bool ofRoute = command == CMD_Graphs && !View()->Datos().Tracks().Numero();
+        if (command && !takesOff && !asksForPage && !ofRoute) Ejecuta_Comanda(command, nullptr);
     });
     if (toolbars_) toolbars_->Dock();  // the layout may tell of the moving map's bar
     return known;

@@ -136,6 +136,18 @@ TEST_F(TheProgramItself, FloatingPanelsStayAboveTheWindow) {
     EXPECT_EQ(p.WaitForExit(), 0);
 }
 
+TEST_F(TheProgramItself, AfterGraphsOfATrackARouteOpensWithoutABox) {
+    const fs::path route = fs::path(getenv("HOME")) / "route.gpx";
+    PutFile(route, "<gpx><rte><rtept lat='41' lon='2'/><rtept lat='41.1' lon='2'/></rte></gpx>");
+    PutFile(kAppdata / "gps.ini", "[Panels]\nKnown=703,\nOpen=703,\nLayout=layout2|\n");
+    RunningProgram p({route});
+    EXPECT_TRUE(RunningProgram::WaitUntil(  // no window holds it up
+        [] { return Lee(kAppdata / "varnogps.log").find("Started") != std::string::npos; }));
+    p.Close();
+    EXPECT_EQ(p.WaitForExit(), 0);
+    fs::remove(route);
+}
+
 TEST_F(TheProgramItself, SaysWhichFilesItCannotOpenYet) {
     const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
     PutFile(fichero, "data");
