@@ -131,6 +131,22 @@ TEST_F(Installing, TheUsersOwnFilesStay) {
     EXPECT_EQ(Text(tracks / "Tours_2026.gpx"), "bought");
 }
 
+TEST_F(Installing, ABoughtMapThatWasMovedGivesWayToTheNextEdition) {
+    const Path maps = "documents/VarnoGPS/maps", mine = maps / "Mine";
+    for (const char* edition : {"Alps_2025.vmap", "Alps_2026.vmap"}) {
+        Put(Path("service/files") / edition, "bought");
+        Serve(Link(edition));
+        ASSERT_TRUE(Login());
+        Search();
+        ASSERT_TRUE(Install()) << error.c_str();
+        if (Has(mine)) break;
+        create_directories(home / mine);
+        rename(home / maps / edition, home / mine / edition);
+    }
+    EXPECT_TRUE(Has(mine / "Alps_2026.vmap"));
+    EXPECT_FALSE(Has(mine / "Alps_2025.vmap"));
+}
+
 TEST_F(Installing, APhoneGetsMapsToo) {
     Put("phone/priv/RegInfo.ini", "devid=1\nversion=2.5\nproduct=Druvel\nunittype=Flash\nos=iPhone\n");
     Put("phone/priv/gps.ini", "[Directorios]\n");

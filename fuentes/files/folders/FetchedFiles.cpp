@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 
@@ -42,14 +43,26 @@ FetchedFiles::Stamp FetchedFiles::StampOf(const TStringNomFitx& file) {
     return {about.st_size, about.st_mtime};
 }
 
-bool FetchedFiles::IsUntouched(const TStringNomFitx& file) const {
+bool FetchedFiles::IsSame(const Stamp& a, const Stamp& b) {
     // Cards keep the local time, in steps of two seconds: summer moves it by an hour.
     constexpr long long kHour = 3600, kStep = 2;
+    const long long off = std::abs(a.seconds - b.seconds) % kHour;
+    return a.size == b.size && (off <= kStep || off >= kHour - kStep);
+}
+
+bool FetchedFiles::IsUntouched(const TStringNomFitx& file) const {
     const auto entry = known_.find(file.c_str());
-    if (entry == known_.end()) return false;
+    return entry != known_.end() && IsSame(StampOf(file), entry->second);
+}
+
+bool FetchedFiles::IsUntouchedOrMoved(const TStringNomFitx& file) const {
+    if (known_.contains(file.c_str())) return IsUntouched(file);
     const Stamp now = StampOf(file);
-    const long long off = std::abs(now.seconds - entry->second.seconds) % kHour;
-    return now.size == entry->second.size && (off <= kStep || off >= kHour - kStep);
+    return std::ranges::any_of(known_, [&](const auto& entry) {
+        const TStringNomFitx former(entry.first.c_str());
+        return IsSame(now, entry.second) && former.nom_fitx_ext() == file.nom_fitx_ext() &&
+               !TFitxUtils::Verifica_Existencia_Archivo(former);
+    });
 }
 
 bool FetchedFiles::IsChanged(const TStringNomFitx& file) const {

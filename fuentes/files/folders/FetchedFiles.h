@@ -16,8 +16,9 @@ public:
     // size passes for the same; with `fetched`, only if it holds the same.
     TStringNomFitx PlaceFor(const TStringNomFitx& wanted, long long size,
                             const TStringNomFitx& fetched = "") const;
-    bool IsUntouched(const TStringNomFitx& file) const;  // it lies there as it was fetched
-    bool IsChanged(const TStringNomFitx& file) const;    // it was fetched, and changed since
+    bool IsUntouched(const TStringNomFitx& file) const;         // it lies there as it was fetched
+    bool IsUntouchedOrMoved(const TStringNomFitx& file) const;  // or the user took it there
+    bool IsChanged(const TStringNomFitx& file) const;           // it was fetched, and changed since
 
     void Note(const TStringNomFitx& file);  // it has just been put there
     void Save();
@@ -29,6 +30,7 @@ private:
     using List = std::map<std::string, Stamp>;
     static List Read();
     static Stamp StampOf(const TStringNomFitx& file);
+    static bool IsSame(const Stamp& a, const Stamp& b);
 
     List known_, noted_;
 };

@@ -66,7 +66,7 @@ void FolderContents::Supersede(const DevicePath& current, const FetchedFiles& in
     std::erase_if(editions, [&](const DevicePath& file) {
         const int year = YearOf(file);
         if (!year || year >= YearOf(current)) return false;
-        if (amongOwnFiles ? !installed.IsUntouched(file.c_str()) : installed.IsChanged(file.c_str()))
+        if (amongOwnFiles ? !installed.IsUntouchedOrMoved(file.c_str()) : installed.IsChanged(file.c_str()))
             return false;
         RegistraComun(("Older edition removed: " + file).c_str());
         return TFitxUtils::Delete_File(file.c_str());
