@@ -17,13 +17,19 @@ static TBalizas* SavesItself(TElementoGPS* file) {
 
 static bool IsSame(const TBaliza& a, const TBaliza& b) { return a.Coord == b.Coord && a == b; }
 
-static bool Holds(const TElementoGPS* file, const TBaliza& waypoint) {
-    constexpr double kNear = 0.00001;  // degrees
-    const auto* const list = dynamic_cast<const TBalizas*>(file);
-    const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
-    return list &&
-           std::ranges::any_of(list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false),
-                               [&](const TBaliza* other) { return IsSame(*other, waypoint); });
+static bool Holds(TElementoGPS* file, const TBaliza& waypoint) {
+    if (const auto* const list = dynamic_cast<const TBalizas*>(file)) {
+        constexpr double kNear = 0.00001;  // degrees
+        const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
+        const auto near = list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false);
+        return std::ranges::any_of(near, [&](const TBaliza* other) { return IsSame(*other, waypoint); });
+    }
+    if (!file || file->Tipo() != OBJ_ElementSet) return false;
+    VectorP<TElementoGPS> members(10, 10, false);
+    file->ObtenHijos_Adv(members, nullptr);
+    for (TElementoGPS& member : members)
+        if (Holds(&member, waypoint)) return true;
+    return false;
 }
 
 static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
@@ -36,15 +42,15 @@ MovedWaypoints::MovedWaypoints(TVisor_VarnoGPS& view) : view_(view) {}
 MovedWaypoints::~MovedWaypoints() = default;
 
 void MovedWaypoints::Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber) {
+    if (!SavesItself(from) && from) from = from->GetPersistentElem();
     if (!from || !into || from == into) return;
     const auto add = [&](TElementoGPS* old, TElementoGPS* present, bool isBack) {
         moved_.push_back({old, present, CopyOf(waypoint), cutNumber, isBack});
     };
     if (SavesItself(from)) return add(from, into, false);
     if (SavesItself(into)) return add(into, from, true);
-    const auto movesOn = std::ranges::find_if(moved_, [&](const Moved& moved) {
-        return IsSame(*moved.waypoint, waypoint) && moved.into == from->GetPersistentElem();
-    });
+    const auto movesOn = std::ranges::find_if(
+        moved_, [&](const Moved& moved) { return IsSame(*moved.waypoint, waypoint) && moved.into == from; });
     if (movesOn == moved_.end()) return;
     movesOn->isBack = true;
     add(movesOn->from, into, false);
