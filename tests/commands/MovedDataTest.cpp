@@ -6,6 +6,7 @@
 #include "frames/shell/TGestorFormsPpal.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
+#include "geo/positions/Distances.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/EveryElement.h"
 #include "support/Output.h"
@@ -227,6 +228,25 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     logOut();
     PutBackUnsavedChanges(*view);
     EXPECT_EQ(open("own.gpx").Numero(), 2);
+}
+
+TEST_F(MovedData, ComesBackToItsPlaceAfterAChangeOfDatum) {
+    PutFile(
+        docs / "own.gpx",
+        "<gpx><wpt lat='45' lon='7'><name>a</name></wpt><wpt lat='45' lon='7'><name>b</name></wpt></gpx>");
+    PutFile(docs / "target.gpx", "<gpx><wpt lat='47' lon='7'/></gpx>");
+    auto& own = Show<TBalizas>(File("own.gpx"));
+    auto& target = Show<TBalizas>(File("target.gpx"));
+    own.bits.autoguardar = true;
+    Cut(own[0]), Paste(target);
+    const int former = Config->Coordenadas.Datum;
+    view->Cambia_Datum_Interno(former + 1);
+    answer = ANSWER_No;
+    EXPECT_TRUE(view->CloseFile(target));
+    view->Guarda_Elementos_autoguardar();
+    ASSERT_EQ(own.Numero(), 2);
+    EXPECT_LT(Distancia(own[0].Coord, own[1].Coord), 1);
+    view->Cambia_Datum_Interno(former);
 }
 
 TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {

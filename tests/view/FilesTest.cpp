@@ -918,7 +918,9 @@ TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {
                               std::filesystem::copy_options::overwrite_existing);
         std::ofstream(path, std::ios::app) << damage;
         const auto size = std::filesystem::file_size(path);
-        view->SetObjetoSeleccionado(&Show<TBalizas>(path.c_str()), -1, true);
+        auto& opened = Show<TBalizas>(path.c_str());
+        EXPECT_EQ(opened.bits.autoguardar, !*damage);  // before it has any
+        view->SetObjetoSeleccionado(&opened, -1, true);
         ASSERT_TRUE(view->Ejecuta_Comanda(CMD_NewWaypoint));
         EXPECT_EQ(document->Guarda_Elementos_autoguardar(), !*damage);
         document->BalizasUserA()->TeModifique();

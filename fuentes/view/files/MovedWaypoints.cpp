@@ -95,6 +95,11 @@ void MovedWaypoints::TakeUp(const TStringNomFitx& list) {
     view_.Modificado_Objetos(false, nullptr);
 }
 
+void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
+    for (const auto* list : {&cut_, &moved_})
+        for (const Moved& moved : *list) moved.waypoint->Cambia_Datums_Todo(from, to);
+}
+
 void MovedWaypoints::Settle() {
     if (held_) return;
     std::erase_if(moved_, [this](Moved& moved) {

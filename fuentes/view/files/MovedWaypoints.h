@@ -25,6 +25,7 @@ public:
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
     void Keep(const TStringNomFitx& list) const;
     void TakeUp(const TStringNomFitx& list);
+    void Cambia_Datums_Todo(int from, int to);
 
     // For as long as it lives, their old files hold them. Around whatever saves.
     class InOldFiles {
