@@ -212,6 +212,13 @@ bool FtpTurn::FolderExists(const TStringNomFitx& folder) {
     return Entra(folder, before) && session_->ChangeDir(before, error, true);
 }
 
+bool FtpTurn::Rename(const char* from, const char* to) {
+    if (!session_->Rename(from, to)) return false;
+    Note(from, false);
+    Note(to, true);
+    return true;
+}
+
 bool FtpTurn::Delete(const char* remote, DString& error) {
     Note(remote, false);
     return session_->Delete(remote, error);

@@ -30,6 +30,7 @@ public:
         return {GetFileSize(remote, true), 0};
     }
     virtual bool Allow_Disk_Space(int kb) = 0;
+    virtual bool Rename(const char* /*from*/, const char* /*to*/) { return false; }  // replaces what is there
     virtual bool Delete(const char* remote, DString& error) = 0;
     virtual bool DeleteDir(const char* remote, DString& error) = 0;
 };
@@ -69,6 +70,7 @@ public:
     // The session's own current folder stays.
     bool Lista(const TStringNomFitx& folder, VectorS<DString>& names);
     bool FolderExists(const TStringNomFitx& folder);
+    bool Rename(const char* from, const char* to);
     bool Delete(const char* remote, DString& error);
 
 private:
