@@ -52,21 +52,38 @@ bool EachTileFile(TMonitorProc* monitor, Visit visit) {
     return !TMonitorProc::HayStop(monitor);
 }
 
-// The extension that the note holds; empty unless it is a plain one.
-DString ReadNote(const TStringNomFitx& name) {
+DString NoteText(const DString& extension, unsigned sourceMark) {
+    DString text;
+    return text.Dsprintf("%s;%08x", extension.c_str(), sourceMark);
+}
+
+// The extension that the note holds; empty unless it is a plain one, and the tile this source's. Notes
+// without a mark come from earlier versions.
+DString ReadNote(const TStringNomFitx& name, unsigned sourceMark) {
     TFicheroZKV file;
-    DString extension;
-    if (file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) file.get_linea(extension);
+    DString note;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text) || !file.get_linea_CR(note)) return {};
+    const DString extension = note.SubString(0, note.strchr(';'));
     const bool plain = std::ranges::all_of(extension.View(), [](unsigned char c) { return std::isalnum(c); });
-    return plain ? extension : DString();
+    const bool itsOwn = note.View().ends_with(';') || note == NoteText(extension, sourceMark);
+    return plain && itsOwn ? extension : DString();
 }
 
 }  // namespace
 
-bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, int level, int x, int y,
-                                TDibIGformat& image, TStringNomFitx& cacheName, int viewerHeight) const {
+unsigned TDiskCacheRaster::SourceMark(const TStringNomFitx& viewerName) {
+    constexpr long long kTelling = 1 << 16;  // bytes: definitions are shorter
+    unsigned mark = 0;
+    viewerName.FileCrc32(mark, FCA_Compute, nullptr, 0,
+                         std::min(TFitxUtils::Tamanyo_Archivo_b(viewerName), kTelling));
+    return mark;
+}
+
+bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, unsigned sourceMark, int level, int x,
+                                int y, TDibIGformat& image, TStringNomFitx& cacheName,
+                                int viewerHeight) const {
     cacheName = NoteName(viewerName, level, x, y);
-    const DString extension = ReadNote(cacheName);
+    const DString extension = ReadNote(cacheName, sourceMark);
     DString error, options;
     options << "/ftype=" << extension;
     if (extension.strlen() &&
@@ -83,7 +100,7 @@ bool TDiskCacheRaster::HayFile(const TStringNomFitx& viewerName, int level, int 
     return TFitxUtils::Verifica_Existencia_Archivo(NoteName(viewerName, level, x, y));
 }
 
-void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, TMonitorProc* monitor) {
+void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, unsigned sourceMark, TMonitorProc* monitor) {
     const std::lock_guard lock(crit_disco);
     if (medir) Mide_Tamanyo_Cache_Ocupado(monitor);
     const long long size = TFitxUtils::Tamanyo_Archivo_b(stored);
@@ -93,7 +110,7 @@ void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, TMonitorProc* monit
     TFicheroZKV note;
     if (note.Abre(WithExtension(stored, kNoteExtension),
                   TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom)) {
-        note.fprintf("%s;", stored.extension().c_str());
+        note.fprintf("%s", NoteText(stored.extension(), sourceMark).c_str());
         note.CierraEx();
     }
     KeepWithinBudget(monitor);
