@@ -107,6 +107,10 @@ TEST_F(Chat, EnterSendsAndEmptiesTheField) {
     ASSERT_EQ(Friends().Messages().size(), 1u);
     EXPECT_STREQ(Friends().Messages()[0]->text, "hola");
     EXPECT_EQ(TextOf(frame.EditSendR), "");
+
+    panels->Cierra_Frame_new(panels->Find<TCFrame_Chat>());
+    ASSERT_TRUE(Friends_SendMessage(*view, Eva(), "by the menu", MSG_Text));
+    EXPECT_FALSE(Eva().chat);  // her answer counts as seen only where it is
 }
 
 }  // namespace

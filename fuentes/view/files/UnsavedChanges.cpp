@@ -9,6 +9,7 @@
 #include "charts/photos/TFoto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/Losses.h"
@@ -278,7 +279,10 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
 
 TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
-    return open ? open : view.Abre_Archivo(name, nullptr, "/passive");
+    if (open) return open;
+    TElementoGPS* const file = view.Abre_Archivo(name, nullptr, "/passive");
+    view.Datos().Balizas().WasOpened(file);
+    return file;
 }
 
 // As the list for new waypoints is at each start.

@@ -244,7 +244,7 @@ TFrMessage* Friends_SendMessage(TVisor_VarnoGPS& view, TFriend& receiver, const 
     DString error;
     TFrMessage* const message = receiver.wSendMessage(text, type, file, error);
     if (!message) return view.ShowError(error), nullptr;
-    if (receiver.id != kAllFriends) receiver.GetChat(error);
+    if (receiver.chat) receiver.GetChat(error);  // one that is shown takes it in
     view.Datos_Modificados(nullptr);
     view.SetObjetoSeleccionado(message, -1, true);
     return message;
