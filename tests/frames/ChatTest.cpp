@@ -113,6 +113,9 @@ TEST_F(Chat, EnterSendsAndEmptiesTheField) {
     TFrMessage* const sent = Friends_SendMessage(*view, Eva(), "by the menu", MSG_Text);
     ASSERT_TRUE(sent);
     EXPECT_FALSE(Eva().chat);  // her answer counts as seen only where it is
+    Friends().MessageSent(sent->localId, 0, "No net", false);
+    EXPECT_EQ(Friends().TakeFailedMessage(), sent);
+    EXPECT_EQ(Friends().TakeFailedMessage(), nullptr);
 
     view->Ejecuta_Comanda_Obj(CMD_Copy, sent);
     DString copied;
