@@ -174,10 +174,11 @@ void TDiskCacheRaster::Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor) {
         if (!TFitxUtils::Obten_Fecha(file, changed)) return false;
         return now - changed <= kMaxAgeSeconds || !TFitxUtils::Delete_File(file);
     };
-    EachTileFile(KeptFolder(), monitor, [&](const TStringNomFitx& file) {
-        TTempsUTC changed;
-        stays(file, changed);
-    });
+    if (medir)  // once a run: a full cache is measured often
+        EachTileFile(KeptFolder(), monitor, [&](const TStringNomFitx& file) {
+            TTempsUTC changed;
+            stays(file, changed);
+        });
     medir = !EachTileFile(Folder(), monitor, [&](const TStringNomFitx& file) {
         TTempsUTC changed;
         if (!stays(file, changed)) return;
