@@ -220,8 +220,9 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
             request.multithread = request.usar_madre = false;
             const int x = column * tile.cx, y = row * tile.cy;
             const bool read =
-                cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request) &&
-                DiskCacheRaster.Keep(cells->nombre, cells->sourceMark, i, column, row);
+                cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
+            // Where the server has no picture there is nothing to keep.
+            if (read) DiskCacheRaster.Keep(cells->nombre, cells->sourceMark, i, column, row);
             (read ? kept : failed)++;
             const std::string_view said = request.texto_estado.View();
             if (!read && !said.empty()) reason = said.substr(0, said.find(" http"));
