@@ -13,6 +13,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TDiskCacheRaster.h"
 #include "maps/raster/TLevelRaster_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/tilesets/TManagerTileList.h"
@@ -179,13 +180,14 @@ std::set<std::pair<int, int>> TilesAlong(const std::vector<std::vector<vector2D>
     return tiles;
 }
 
-// Fetches the tiles along the lines, which leaves them in the disk cache: the coarse ones first, as who has
+// Fetches the tiles along the lines and keeps them on disk: the coarse ones first, as who has
 // to stop it then has the whole way. `report` tells how much was kept.
 bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
                                          const std::vector<std::vector<TPuntoCoord>>& places, DString& report,
                                          DString& error, TMonitorProc* monitor) {
-    const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->largeImage);
+    auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->largeImage);
     if (!cells || !cells->Level(0)) return false;
+    cells->VaciaCache();  // what was seen may be on disk no more
     const TRectIGd image(0, map.imageWidth - 1, map.imageHeight - 1, 0);
     std::vector<std::vector<vector2D>> lines;
     for (const auto& line : places) {
@@ -218,7 +220,8 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
             request.multithread = request.usar_madre = false;
             const int x = column * tile.cx, y = row * tile.cy;
             const bool read =
-                cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
+                cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request) &&
+                DiskCacheRaster.Keep(cells->nombre, cells->sourceMark, i, column, row);
             (read ? kept : failed)++;
             const std::string_view said = request.texto_estado.View();
             if (!read && !said.empty()) reason = said.substr(0, said.find(" http"));
