@@ -203,6 +203,25 @@ TEST_F(CellCache, TilesComeBackFromDiskAndOnlyTilesAreDeletedThere) {
     EXPECT_EQ(files.HowMany(), 4);
 }
 
+TEST_F(CellCache, WhatIsKeptForATripStaysWhateverIsSeenLater) {
+    Config->Directorios.use_cache_webmaps = true;
+    Config->Directorios.CacheWebMaps = (files.Ruta() + "/").c_str();
+    Config->Directorios.MaxCacheWebMaps = -1;  // nothing fits
+    name = files.Set("grey.web", "WEB=http://a/");
+    OpenViewer(1024, {.usa_cache_disco = true});
+    ShowSharp(0, kCell, kCell);
+    EXPECT_TRUE(DiskCacheRaster.Keep(name, viewer->sourceMark, 0, 0, 0));
+    EXPECT_FALSE(DiskCacheRaster.Keep(name, viewer->sourceMark, 0, 1, 1));
+    for (int left = kCell; left < 1024; left += kCell) ShowSharp(left, kCell, kCell);
+
+    server->failing = true;
+    OpenViewer(1024, {.usa_cache_disco = true});
+    ShowSharp(0, kCell, kCell);
+    EXPECT_EQ(Grey(), GreySource::Grey(0));
+    DiskCacheRaster.Vacia_Disk_Cache();
+    EXPECT_TRUE(std::filesystem::is_empty((files / "kept").c_str()));
+}
+
 TEST(CellsInSight, TheNearestBetweenTheEdgesOfTheView) {
     const vector2D lookingUp[5] = {
         {500000.5, 900000.5}, {0, 0}, {1e6, 0}, {500001, 899999}, {500000, 899999}};

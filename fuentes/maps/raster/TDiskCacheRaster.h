@@ -11,7 +11,8 @@ class TMonitorProc;
 //
 // A tile is a pair of files in the folder of the setting "CacheWebMaps": NAME-LEVEL-X-Y.exti holds the image,
 // and .extt its real extension, ";" and the mark of its source. No other file of that folder is counted or
-// deleted. Any thread may call it.
+// deleted. What is kept for a trip lies in the folder "kept" there, MARK-NAME-LEVEL-X-Y, and doesn't count.
+// Any thread may call it.
 class TDiskCacheRaster {
 public:
     // Tells sources of one name apart, and a definition from what it was before it was changed.
@@ -24,6 +25,8 @@ public:
     bool HayFile(const TStringNomFitx& viewerName, int level, int x, int y) const;
     // Takes in what a source has stored.
     void NewFile(const TStringNomFitx& stored, unsigned sourceMark, TMonitorProc* monitor);
+    // Others no longer push it out. False: it isn't there.
+    bool Keep(const TStringNomFitx& viewerName, unsigned sourceMark, int level, int x, int y);
     void Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor);  // and deletes expired tiles
     void Vacia_Disk_Cache();
 
