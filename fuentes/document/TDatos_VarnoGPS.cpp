@@ -26,6 +26,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
 #include "formats/gpx/XmlNames.h"
@@ -131,7 +132,7 @@ void TDatos_VarnoGPS::FollowAlert(const char*, const char*, const char*) {}
 
 static bool IsSameFile(const TStringNomFitx& a, const TStringNomFitx& b) {
     std::error_code error;
-    return std::filesystem::equivalent(DiskPath(a), DiskPath(b), error);
+    return a.View() == b.View() || std::filesystem::equivalent(DiskPath(a), DiskPath(b), error);
 }
 
 namespace {
@@ -144,6 +145,7 @@ public:
     size_t Bytes() override { return sizeof *this; }
     // What was only listed has been listed anew since.
     bool Undo() override {
+        if (TFicheroZKV_FTP::HasGone(name_, phone_)) return false;
         if (TElementoGPS* const e = element_; e && document_.Verifica_Objeto(e))
             return document_.Renombra_Elemento(e, former_.nom_fitx_ext());
         if (TFitxUtils::Verifica_Existencia_Archivo(former_) || !TFitxUtils::Move_File(name_, former_))
@@ -156,14 +158,16 @@ private:
     TDatos_VarnoGPS& document_;
     const RefElemento element_;
     const TStringNomFitx former_, name_;
+    const int phone_ = TFicheroZKV_FTP::Session();
 };
 
 void FinishRenaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNomFitx& old,
                     const TStringNomFitx& name) {
     e.nombre = name;
     if (old.View() == name.View()) return;
-    // On a card that knows no capitals both names may be one file: the new one.
-    if (!IsSameFile(name, old)) TFitxUtils::Delete_File(old);
+    // On a card or phone that knows no capitals both names may be one file: the new one.
+    const bool onPhone = TFicheroZKV_FTP::SmellFTPPath_ZKV(old);
+    if (!(onPhone && name.Strcmpi(old) == 0) && !IsSameFile(name, old)) TFitxUtils::Delete_File(old);
     auto step = std::make_unique<Renaming>(document, e, old);
     if (document.undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
 }

@@ -197,6 +197,11 @@ bool TZKVSesionFTP::Allow_Disk_Space(int kb) {
     return ftp_.FtpAllowDiskSpace(kb);
 }
 
+bool TZKVSesionFTP::Rename(const char* from, const char* to) {
+    const TIsProcessingM turn(this);
+    return Replace(from, to);
+}
+
 bool TZKVSesionFTP::Delete(const char* remote, DString&) {
     const TIsProcessingM turn(this);
     return ftp_.FtpDelete(remote);

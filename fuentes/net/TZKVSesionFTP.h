@@ -39,6 +39,7 @@ public:
     long long GetFileSize(const char* remote, bool slashes) override;
     std::pair<long long, long long> GetFileStamp(const char* remote) override;
     bool Allow_Disk_Space(int kb) override;
+    bool Rename(const char* from, const char* to) override;
     bool Delete(const char* remote, DString& error) override;
     bool DeleteDir(const char* remote, DString& error) override;
     bool DoFtpCommand(bool send, const char* command, DString& reply);  // a SITE command

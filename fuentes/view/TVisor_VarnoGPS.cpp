@@ -23,6 +23,7 @@
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
+#include "view/files/MovedWaypoints.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
@@ -130,6 +131,7 @@ void TVisor_VarnoGPS::Cambia_Datum_Interno(int datum) {
         Tool<LineEditor>().ForgetUndo();
         Tool<TLineaMedicionDistancia>().Cambia_Datums_Todo(Config->Coordenadas.Datum, datum);
         Tool<TClipboardObjsVarno>().Cambia_Datums_Todo(Config->Coordenadas.Datum, datum);
+        Tool<MovedWaypoints>().Cambia_Datums_Todo(Config->Coordenadas.Datum, datum);
     }
     TVisor_VarnoGPS_Comun::Cambia_Datum_Interno(datum);
 }

@@ -118,6 +118,10 @@ TEST(FTP, FoldersAndCopies) {
     EXPECT_EQ(TFitxUtils::Num_Files_Carpeta(Nom("FTP1:/Data/Maps")), 1);
     EXPECT_TRUE(TFitxUtils::XCopy(Nom("FTP1:/Data"), c / "vuelta", error, true)) << error.c_str();
     EXPECT_EQ(c.Lee("vuelta/Maps/sub/dos"), "22");
+    // A server that renames nothing: the copy under other capitals may be the file itself.
+    for (const char* name : {"FTP1:/Data/Maps/uno", "FTP1:/Data/Maps/UNO"})
+        TFitxUtils::Move_File(Nom("FTP1:/Data/Maps/uno"), Nom(name));
+    EXPECT_EQ(s.files["/Data/Maps/uno"], "1");
     EXPECT_TRUE(TFitxUtils::Move_File(Nom("FTP1:/Data/Maps/uno"), c / "uno"));
     EXPECT_EQ(c.Lee("uno"), "1");
     EXPECT_FALSE(TFitxUtils::Verifica_Existencia_Archivo(Nom("FTP1:/Data/Maps/uno")));

@@ -654,6 +654,22 @@ TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
     }
 }
 
+TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
+    Start();
+    here = {0, 0};
+    Run(CMD_StartRecording);
+    const TTempsUTC start = now;
+    for (const double wrong : {-3e8, 3e8, 0.}) {
+        Go({0, here.y + 200});
+        now += wrong;
+    }
+    Run(CMD_StopRecording);
+    const auto saved = Read(Recording().nombre);
+    EXPECT_NEAR(saved->puntos[0].Temps - start.Segs1970(), 0, 10);
+    EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
+    EXPECT_NEAR(saved->distancia, 595, 6);
+}
+
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
     Config->TiempoReal.Intervalo_Grabacion = 6;  // so that the last fix isn't kept at once

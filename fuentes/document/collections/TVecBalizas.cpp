@@ -83,6 +83,11 @@ void TVecBalizas::HasTakenNew(const TElementoGPS* file) {
     Set_Active(list.Find(file));
 }
 
+void TVecBalizas::WasOpened(const TElementoGPS* file) {
+    if (!Config->Balizas.Use_Active_WPT_File || Active() || !file || IsMemberOfSet(*file)) return;
+    if (file->nombre == ActiveFileName()) Set_Active(list.Find(file));
+}
+
 void TVecBalizas::LeaveActiveFileToSet() {
     const TStringNomFitx name = ActiveFileName();
     const int i = Pos_WPTs(name);

@@ -24,6 +24,9 @@ public:
     TBalizas* Active() const;            // null: none yet
     void Set_Active(TBalizas* file);     // one that is closed and comes back is it again
     const TBalizas* OpenForNew() const;  // where a new waypoint would go; null: that file isn't open yet
+    // By hand, or for what wasn't saved: the usual file for new waypoints is it at once. Else the next start,
+    // where it always is, would save its changes without a question.
+    void WasOpened(const TElementoGPS* file);
     void HasTakenNew(const TElementoGPS* file);  // the file of new waypoints is the active one from then on
     // For the next start, which opens the file of new waypoints: if a saved set has taken that one over, they
     // get another, or else its waypoints would be there twice.

@@ -227,10 +227,18 @@ bool TFitxUtils::XCopy(const Nom& from, const Nom& to, DString& error, bool over
 // Moving
 
 bool TFitxUtils::Move_File(const Nom& from, const Nom& to) {
-    const bool ftp = IsFtp(from) || IsFtp(to);
+    DString source, target;
+    const bool isOnPhone = IsFtp(from, &source), goesToPhone = IsFtp(to, &target);
+    const bool ftp = isOnPhone || goesToPhone;
+    if (isOnPhone && goesToPhone) {
+        if (source.View() == target.View() || FtpTurn().Rename(source, target)) return true;
+        // Its copy would be the file itself; on many phones also under a name with other capitals.
+        if (source.Strcmpi(target) == 0) return false;
+    }
     if (!ftp) {
         if (rename(DiskPath(from).c_str(), DiskPath(to).c_str()) == 0) return true;
         if (errno != EXDEV) return false;
+        if (std::error_code ec; fs::equivalent(DiskPath(from), DiskPath(to), ec)) return true;
         DString line("TFitxUtils::Move_File Error EXDEV (hay que copiar) src <");
         RegistraComun(line << from << "> dst <" << to << ">");
     }

@@ -30,6 +30,7 @@ public:
         return {GetFileSize(remote, true), 0};
     }
     virtual bool Allow_Disk_Space(int kb) = 0;
+    virtual bool Rename(const char* /*from*/, const char* /*to*/) { return false; }  // replaces what is there
     virtual bool Delete(const char* remote, DString& error) = 0;
     virtual bool DeleteDir(const char* remote, DString& error) = 0;
 };
@@ -39,6 +40,10 @@ class TFicheroZKV_FTP {
 public:
     static void Push_ZKVSesionFTP(FtpFileSession*);  // null unregisters, before its owner deletes it
     static void Cancel_ZKVSesionFTP();  // cancels its transfers, waits for their end and unregisters
+
+    static int Session();  // another number for each that is registered; 0: none is
+    // The name was that of a file on the device when the session had that number, and isn't any more.
+    static bool HasGone(const TStringNomFitx& name, int session);
 
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
     // `remote` gets the server's path, with "/" and none at its end.
@@ -69,6 +74,7 @@ public:
     // The session's own current folder stays.
     bool Lista(const TStringNomFitx& folder, VectorS<DString>& names);
     bool FolderExists(const TStringNomFitx& folder);
+    bool Rename(const char* from, const char* to);
     bool Delete(const char* remote, DString& error);
 
 private:

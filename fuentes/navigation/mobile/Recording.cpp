@@ -61,6 +61,13 @@ void TakeUser(TVolGPS& trail, const TVolGPS& from) {
     trail.edad = from.edad, trail.sexo = from.sexo, trail.vo2max = from.vo2max;
 }
 
+void MoveTimes(TVolGPS& track, int from, double seconds) {
+    const TThreadBlockElem block(track, true, "MMap:FollowClock");
+    for (int i = from; i < track.NumeroPuntos(); i++)
+        track.puntos[i].Temps = double(track.puntos[i].Temps) + seconds;
+    track.TeModifique();
+}
+
 // Who travels by car also walks, and only his speed tells it.
 bool MayDrive(TVolGPS& track, int activity) {
     return TCategoria::Get_Default_Value(CAMPO_CategoryActivity) == kActivityCar &&
@@ -131,6 +138,7 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     TakeUser(Trail, track ? *track : asHeIsNow);
     head_.reset();
     interrupted_ = true;
+    correction_ = {};
     saveFailed_ = false;
     Hora_Grabado = {};
     armedLaps_.first = -1;
@@ -163,11 +171,25 @@ void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
 
 // Points are sorted by their times. A fix that is earlier than what has been recorded comes late, and isn't
 // needed. But when such fixes go on evenly the receiver has corrected its clock: at first it may have the
-// computer's date, or not count all leap seconds. Its later word counts for what it told before, too. False:
-// the fix is passed over.
+// computer's date, or not count all leap seconds. Its later word counts for what it told before, too; also
+// when it takes the correction back, as some tell an old date for a while after a power cut. False: the fix
+// is passed over.
 bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
     if (!IsOwnReceiver() || !track.NumeroPuntos()) return true;
     const double recorded = (head_ ? *head_ : track.puntos.Last()).Temps;
+    const auto hasAllPoints = [&] {  // else its file has the older ones, and can't be read now
+        if (SaveRecording()) TakeBackThinned(track);
+        return track.puntos_guardados <= 0;
+    };
+    if (std::abs(fix.Temps - recorded - correction_.seconds) < correction_.seconds / 100) {
+        const Correction wrong = std::exchange(correction_, {});
+        if (!hasAllPoints()) return true;
+        int from = track.NumeroPuntos();
+        while (from > 0 && track.puntos[from - 1].Temps >= wrong.since) from--;
+        MoveTimes(track, from, wrong.seconds);
+        return true;
+    }
+
     const LateFix late = std::exchange(late_, {});
     const double step = late.time > 0 ? fix.Temps - late.time : 0;
     if (!(step > 0 && step < 2 * late.step)) {
@@ -175,19 +197,15 @@ bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
         return fix.Temps > recorded;
     }
 
-    if (SaveRecording()) TakeBackThinned(track);
-    if (track.puntos_guardados > 0) return true;  // its file has the older ones, and can't be read now
+    if (!hasAllPoints()) return true;
     const double ahead = recorded - (late.time - 2 * late.step);
-    const TThreadBlockElem block(track, true, "MMap:FollowClock");
     // What was recorded before a pause stays, unless it would be later than this.
-    bool pause = false;
-    for (int i = track.NumeroPuntos() - 1; i >= 0; i--) {
-        TPuntVol& point = track.puntos[i];
-        if (pause && i + 1 < track.NumeroPuntos() && point.Temps < track.puntos[i + 1].Temps) break;
-        point.Temps = double(point.Temps) - ahead;
-        pause = !point.Estado.joined;
-    }
-    track.TeModifique();
+    const auto& points = track.puntos;
+    int from = track.NumeroPuntos() - 1;
+    while (from > 0 && (points[from].Estado.joined || points[from - 1].Temps >= points[from].Temps - ahead))
+        from--;
+    MoveTimes(track, from, -ahead);
+    if (ahead > ContinuityWindow()) correction_ = {points[from].Temps, ahead};  // no gap is taken for it
     return true;
 }
 

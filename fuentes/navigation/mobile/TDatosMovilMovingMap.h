@@ -359,8 +359,11 @@ private:
     struct LateFix {
         double time = 0, step = 0;  // since the one before, if that was late, too
     } late_;                        // earlier than the recording's end
-    bool interrupted_ = false;      // the next recorded point begins a stretch
-    bool measuresSpeed_ = false;    // its receiver: a speed of 0 means that it stands
+    struct Correction {
+        double since = 0, seconds = 0;
+    } correction_;                // what is recorded since then has been moved back so far
+    bool interrupted_ = false;    // the next recorded point begins a stretch
+    bool measuresSpeed_ = false;  // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
     TTempsUTC Hora_Grabado;
     TTempsLocal logBookDate_;  // empty unless the log book has named the track

@@ -17,6 +17,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "document/preview/TFileThumbPaintVarno.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/OpeningErrors.h"
@@ -355,6 +356,7 @@ void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* dro
         file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);
     TElementoGPS* const e = file.element;
     if (!e) return;
+    if (!Has("/passive")) document.Balizas().WasOpened(e);
     if (Has("/visible=0")) e->bits.visible = false;
     TPuntoCoord place;
     if (drop && view_.GetCoordsPantallaSuperf(*drop, place) && e->Tipo() == OBJ_Photo &&

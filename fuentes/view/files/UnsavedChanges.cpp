@@ -9,9 +9,11 @@
 #include "charts/photos/TFoto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
@@ -277,7 +279,10 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
 
 TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
-    return open ? open : view.Abre_Archivo(name, nullptr, "/passive");
+    if (open) return open;
+    TElementoGPS* const file = view.Abre_Archivo(name, nullptr, "/passive");
+    view.Datos().Balizas().WasOpened(file);
+    return file;
 }
 
 // As the list for new waypoints is at each start.
@@ -337,7 +342,7 @@ void PutBack(TVisor_VarnoGPS& view, TElementoGPS& file, TElementoGPS& changed, c
 TStringNomFitx FreeName(TVisor_VarnoGPS& view, const Note& note) {
     TElementoGPS* const file = view.Busca_Elemento_GPS_nom(note.file);
     if (!file || file->Tipo() == note.kind || file->Modificado() || FileStamps::Note(note.file) != note.stamp)
-        return UnusedName(view, note.file);
+        return UnusedName(view, NameOffPhone(note.file));
     if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
     return note.file;
 }

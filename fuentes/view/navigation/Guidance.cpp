@@ -158,14 +158,14 @@ void FollowFound(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> found, const TGeo
     ShowChange(view);
 }
 
-// Who takes the reason of a failure tells it himself.
+// Who takes the reason of a failure tells it himself. Under way nobody sees a question.
 bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, bool silent,
-             DString* failure = nullptr) {
+             DString* failure = nullptr, bool underWay = false) {
     TGeoCode from;
     from.position = mobile.Ultimo();
     if (const float course = CourseOf(mobile); course >= 0) from.bearing = float(course / kRightAngle * 90);
     auto found = std::make_unique<TRuta>();
-    if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol, true, false, failure))
+    if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol, true, false, failure, !underWay))
         return false;
     FollowFound(view, std::move(found), to, silent);
     view.Tool<GuidanceState>().keepsCourse = from.bearing >= 0;
@@ -262,7 +262,7 @@ void DriveToWaypoint(TVisor_VarnoGPS& view, Mobile& mobile, TBaliza& waypoint, c
 
 // One leg of an itinerary. False: there are no roads to it, or the user didn't want them.
 bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
-                       DString* failure = nullptr) {
+                       DString* failure = nullptr, bool underWay = false) {
     Mobile* const mobile = SelectedMobile(view);
     TBalizasBase& all = *line.waypoint_holder;
     if (!mobile || !mobile->Posicion_Ok() || !IsPlausible(all[index].Coord) ||
@@ -272,7 +272,8 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
                        : all.Existe(index + 1) ? NAV_WaypointReached
                                                : NAV_None;
     const ElementRef<TTrackRutaBase> itinerary = &line;
-    if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true, failure)) return false;
+    if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true, failure, underWay))
+        return false;
     BeginStep(view, itinerary, index);
     if (itinerary) AskForLaterStops(view, *itinerary, index);
     return true;
@@ -357,14 +358,15 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
-bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
+              bool underWay = false) {
     index = StopFrom(*line.waypoint_holder, index);
     if (line.Existe(index + 1) && StandsAt(view, (*line.waypoint_holder)[index].Coord))
-        return BeginLeg(view, line, index + 1, nullptr);
+        return BeginLeg(view, line, index + 1, nullptr, underWay);
     const ElementRef<TTrackRutaBase> kept = &line;
     DString failure;
     const bool offRoads = LeadsOffRoads(view, (*line.waypoint_holder)[index].Coord);
-    if (!offRoads && DriveToWaypointOf(view, line, index, address, &failure)) return true;
+    if (!offRoads && DriveToWaypointOf(view, line, index, address, &failure, underWay)) return true;
     if (!kept || (!offRoads && !failure.strlen())) return false;
     const bool roadsLater = HasRoadsAfter(view, line, index);
     if (roadsLater) GoStraightTo(view, line, index, address);
@@ -465,7 +467,8 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
     if (!reached) mobile->laterStops = nullptr;  // they were reached from elsewhere
     const bool goesOn = line && !line->EsTrack() && line->Existe(next);
-    if (goesOn && BeginLeg(view, *line, next, nullptr)) return ShowChange(view);  // in place of the last leg
+    if (goesOn && BeginLeg(view, *line, next, nullptr, true))
+        return ShowChange(view);  // in place of the last leg
     EndNavigation(view, line, false);
     if (goesOn) {
         if (view.Datos().Busca_TrackRuta(line)) Fleet(view).Ini_Navegacion(line, next, false);

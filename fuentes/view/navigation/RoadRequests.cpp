@@ -90,7 +90,7 @@ bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request, DSt
 }
 
 bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRuta& route, int detailed,
-                       int symbol, bool retry, bool show, DString* failure) {
+                       int symbol, bool retry, bool show, DString* failure, bool asks) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TGeoCode ends[] = {from, to};
     bool placed = true;
@@ -109,7 +109,8 @@ bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRut
     request.Puntos_Detalle = detailed;
     request.Reintentar = retry ? -1 : 0;
     // "The route uses roads that are restricted..."
-    if (!BuscaTramoVectorial_Thr(view, request, failure) || (request.Restriccion && !AskYesNo(texts[164])))
+    if (!BuscaTramoVectorial_Thr(view, request, failure) ||
+        (asks && request.Restriccion && !AskYesNo(texts[164])))
         return false;
 
     from = ends[0], to = ends[1];

@@ -15,9 +15,11 @@ struct TPuntoCoord;
 
 // Fills the route, of which `detailed` legs get their lines at once. The addresses come back with the places
 // that were used. `symbol`: the manoeuvre at its end, 0 the arrival. `retry`: restricted roads may be tried.
-// `failure` gets why there is none instead of the user; it stays empty when he cancelled.
+// `failure` gets why there is none instead of the user; it stays empty when he cancelled. `asks`: such roads
+// are taken only if he says yes.
 bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRuta& route, int detailed,
-                       int symbol = 0, bool retry = true, bool show = false, DString* failure = nullptr);
+                       int symbol = 0, bool retry = true, bool show = false, DString* failure = nullptr,
+                       bool asks = true);
 bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request, DString* failure = nullptr);
 bool Crea_Ruta_Directa(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route);
 bool Verifica_Ruta_Routing(TVisor_VarnoGPS& view, TRuta& route, float heading);  // it would be found again
