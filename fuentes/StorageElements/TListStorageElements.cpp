@@ -11,6 +11,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/EachOf.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
@@ -185,10 +186,13 @@ void TListStorageElements::Remove(TElementoGPS& device) {
     const auto place = std::ranges::find(devices_, &device, [](const auto& each) { return each.get(); });
     if (place == devices_.end()) return;
     if (host) host->Forget(device);
+    const bool isPhone = dynamic_cast<TStorageElementDruvel_byIP*>(&device);
     // Files that were opened from it close as it dies, and the view then looks through the list.
-    const std::unique_ptr<TStorageElementBase> gone = std::move(*place);
+    std::unique_ptr<TStorageElementBase> gone = std::move(*place);
     devices_.erase(place);
     Changed();
+    gone = nullptr;
+    if (isPhone && document) document->PartFromPhone();
 }
 
 TStorageElement_GPS_Serial* TListStorageElements::DiskOf(const TStorageElement_GPS_Serial& receiver) const {

@@ -7,6 +7,7 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Proyeccion.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
+#include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/search/TFrame_GeoCodes.h"
 #include "elements/TElementoGPS.h"
@@ -54,10 +55,21 @@ static DString FieldName(TEnumCampo field) {
     return name;
 }
 
-static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
+// Of several elements that stand at several places none is proposed: all of them come to the one that is
+// chosen.
+static bool ChoosePosition(TElementoGPS& element, TEnumCampo field, TValCampo& value) {
     auto* point = static_cast<TPuntoCoord*>(value.objeto);
-    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr,
-                                       OpenData());
+    if (!point) return false;
+    TPuntoCoord chosen = *point;
+    if (element.Tipo() == OBJ_Multiple && !value.texto.strlen()) {
+        chosen.lat = TPuntoCoord().lat;
+        chosen.alt = TFrame_Coordenadas::kNoAltitude;
+    }
+    if (!Ejecuta_TDialogUTM(chosen, FieldName(field), false, false, false, -1, nullptr, nullptr, OpenData()))
+        return false;
+    if (chosen == *point && chosen.alt == point->alt) return false;
+    *point = chosen;
+    return true;
 }
 
 // One coordinate, in the system that the element tells.

@@ -145,6 +145,7 @@ public:
     size_t Bytes() override { return sizeof *this; }
     // What was only listed has been listed anew since.
     bool Undo() override {
+        if (TFicheroZKV_FTP::HasGone(name_, phone_)) return false;
         if (TElementoGPS* const e = element_; e && document_.Verifica_Objeto(e))
             return document_.Renombra_Elemento(e, former_.nom_fitx_ext());
         if (TFitxUtils::Verifica_Existencia_Archivo(former_) || !TFitxUtils::Move_File(name_, former_))
@@ -157,6 +158,7 @@ private:
     TDatos_VarnoGPS& document_;
     const RefElemento element_;
     const TStringNomFitx former_, name_;
+    const int phone_ = TFicheroZKV_FTP::Session();
 };
 
 void FinishRenaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNomFitx& old,

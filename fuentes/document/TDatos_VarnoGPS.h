@@ -203,6 +203,8 @@ public:
     void Abre_BalizasPoi(TMonitorProc* = nullptr);  // reads POIs and speed cameras anew, in the background
     void Reabriendo_Archivo(TElementoGPS* e);       // the user has opened it once more
     void Cierra_Elementos_Inexistentes();  // those whose file is gone, unless they are new or changed
+    // Once it isn't connected: its open files close, or leave it if they are new or changed.
+    void PartFromPhone();
     // Show the members of a set in their collections, and take a set's members, or one, out of them. The sets
     // do both themselves.
     bool Conjunto_Arbol_Anyade(TElementoGPS& setOrMember);

@@ -3,10 +3,12 @@
 #include <utility>
 
 #include "elements/filetypes/CompanionFiles.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/undo/ContentStates.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoordProy.h"
 
@@ -59,10 +61,12 @@ void TElementoGPS::DesvinculaLink(TElementoGPS*) {
     const bool fromWeb = nombre.strstr("://") > 0;  // it hasn't gone with a device
     if (!IsFile() || fromWeb || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
     // It stays, and asks for a name when it is saved; so does what would have asked for one anyway.
-    if (Modificado() || bits.nuevo)
-        bits.nuevo = bits.modificado = true;
-    else
+    if (!Modificado() && !bits.nuevo)
         UnLoad();
+    else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre))
+        LeaveFile(*this);
+    else
+        bits.nuevo = bits.modificado = true;
 }
 
 // ---- Files and names

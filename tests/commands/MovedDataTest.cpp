@@ -230,6 +230,35 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     EXPECT_EQ(open("own.gpx").Numero(), 2);
 }
 
+TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
+    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "<" undoes a move
+    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!"}) {
+        SCOPED_TRACE(way);
+        Start();
+        PutFile(docs / "o.gpx",
+                "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'><name>hut</name></wpt></gpx>");
+        for (const char* other : {"a.gpx", "b.gpx"})
+            PutFile(docs / other, "<gpx><wpt lat='47' lon='7'/></gpx>");
+        const auto open = [&](char name) -> TBalizas& {
+            return Show<TBalizas>(File(std::string(1, name) + ".gpx"));
+        };
+        open('o').bits.autoguardar = true;
+        std::istringstream steps(way);
+        for (std::string step; steps >> step; view->Guarda_Elementos_autoguardar()) {
+            if (step == "<")
+                view->Tool<Removals>().Undo();
+            else if (TBalizas& file = open(step[0]); step[1] == '!')
+                EXPECT_TRUE(view->SaveFile(file));
+            else
+                Drag(file[file.Numero() - 1], open(step[1]), false);
+        }
+        answer = ANSWER_No;
+        EXPECT_TRUE(view->CloseFile(open('a')) && view->CloseFile(open('b')));
+        view->Guarda_Elementos_autoguardar();
+        EXPECT_THAT(Lee(docs / "o.gpx"), testing::HasSubstr("hut"));
+    }
+}
+
 TEST_F(MovedData, ComesBackToItsPlaceAfterAChangeOfDatum) {
     PutFile(
         docs / "own.gpx",

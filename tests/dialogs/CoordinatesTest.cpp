@@ -9,6 +9,7 @@
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "elements/TCoordsManager.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/properties/TPropertyEditorZKV.h"
@@ -156,6 +157,19 @@ TEST_F(Coordinates, AWaypointKeepsTheAltitudeThatItsDialogShows) {
     EXPECT_NEAR(waypoint.Coord.Lon(), 3, 1e-6);
     EXPECT_EQ(waypoint.Coord.alt, 1234);
     TCoordsManager::Altura_Suelo = nullptr;
+
+    TBaliza elsewhere;
+    elsewhere.Coord = TPuntoCoord(TPuntoGrados(2, 42));
+    TElementoGPSMultipleProps several;
+    for (TBaliza* e : {&waypoint, &elsewhere}) several.elems.Anyade(e);
+    several.Retorna_Val_Campo_Global1(CAMPO_WaypointCoordinates, position, false, true);
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        EXPECT_EQ(TextOf(form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2), "");
+        Press(form, "BotOk");  // is refused
+        Press(form, "BotCancel");
+    });
+    EXPECT_FALSE(TPropertyEditorZKV::Dialogs[MAG_Coordinate](several, CAMPO_WaypointCoordinates, position));
+    EXPECT_EQ(waypoint.Coord.alt, 1234);
 }
 
 // cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000

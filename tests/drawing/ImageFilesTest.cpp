@@ -268,6 +268,7 @@ TEST_F(ImageFiles, DownloadsOnce) {
     TDibIGformat dib;
     ASSERT_TRUE(dib.Lee("http://example.com/others/a.png", error));
     EXPECT_EQ(downloads, 2);
+    ASSERT_TRUE(dib.Lee("http://example.com/wms?layers=a&format=image/png", error)) << error.c_str();
     DrawingHooks.HttpDownload = [](const char*, const TStringNomFitx&, DString& e, TMonitorProc*) {
         return e = "no way", false;
     };

@@ -1,5 +1,6 @@
 #include "frames/chat/TFrame_Chat.h"
 
+#include "base/System.h"
 #include "commands/Commands.h"
 #include "frames/WithMapFrame.h"
 #include "online/friends/TFriendChat.h"
@@ -107,6 +108,19 @@ TEST_F(Chat, EnterSendsAndEmptiesTheField) {
     ASSERT_EQ(Friends().Messages().size(), 1u);
     EXPECT_STREQ(Friends().Messages()[0]->text, "hola");
     EXPECT_EQ(TextOf(frame.EditSendR), "");
+
+    panels->Cierra_Frame_new(panels->Find<TCFrame_Chat>());
+    TFrMessage* const sent = Friends_SendMessage(*view, Eva(), "by the menu", MSG_Text);
+    ASSERT_TRUE(sent);
+    EXPECT_FALSE(Eva().chat);  // her answer counts as seen only where it is
+    Friends().MessageSent(sent->localId, 0, "No net", false);
+    EXPECT_EQ(Friends().TakeFailedMessage(), sent);
+    EXPECT_EQ(Friends().TakeFailedMessage(), nullptr);
+
+    view->Ejecuta_Comanda_Obj(CMD_Copy, sent);
+    DString copied;
+    Clipboard_GetTextBuf(copied);
+    EXPECT_STREQ(copied, "by the menu");
 }
 
 }  // namespace

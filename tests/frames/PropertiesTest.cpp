@@ -273,10 +273,14 @@ TEST_F(Properties, EditsTextsInPlace) {
 
     ClickRow(Row(texto).rowRect);
     wxKeyEvent letter(wxEVT_CHAR);
-    letter.m_uniChar = L'Ö';
+    letter.m_uniChar = L'Ł';
+    letter.SetControlDown(true);  // with Alt: AltGr
+    Box().HandleWindowEvent(letter);
+    EXPECT_FALSE(panel->editor.IsActive());
+    letter.SetAltDown(true);
     Box().HandleWindowEvent(letter);
     Keys("-1\n");
-    EXPECT_STREQ((*e)[texto].texto, "Ö-1");
+    EXPECT_STREQ((*e)[texto].texto, "Ł-1");
     Keys("c\n");  // typed on the row
     EXPECT_STREQ((*e)[texto].texto, "c");
     e->refusal = "Not that name";

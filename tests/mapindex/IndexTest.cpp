@@ -104,6 +104,10 @@ TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
     EXPECT_THAT(Names(index), ElementsAre("coarse.tif", "web.vosm"));
     EXPECT_EQ(Best(index, At(11, 43)), "coarse.tif");
     EXPECT_TRUE(index.BuscaChartNom(In("maps/coarse.tif"))->IsLoadChecked());
+
+    Run("cp maps/coarse.tif maps/coarse_2.tif && touch -d '+1 hour' maps/coarse_2.tif");
+    EXPECT_TRUE(index.Crea_Indice(nullptr, true));
+    EXPECT_EQ(Best(index, At(11, 43)), "coarse_2.tif") << "the newer edition";
 }
 
 TEST_F(Index, SeveralWordsAreFoundInAnyOrderInNamesTitlesAndFolders) {

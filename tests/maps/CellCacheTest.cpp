@@ -54,7 +54,7 @@ protected:
         params.quality = 0.75;
         viewer =
             std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<GreySource>(server, side), params);
-        ASSERT_WORKS(viewer->Abre("grey.web", error, true, nullptr, nullptr));
+        ASSERT_WORKS(viewer->Abre(name, error, true, nullptr, nullptr));
     }
     // Paints that square of the image at that size.
     TParamsSubTDib Show(int left, int side, int size, bool waits = false) {
@@ -75,6 +75,7 @@ protected:
     }
     int Grey() const { return picture.GetPixel(10, 10).Red(); }
 
+    TStringNomFitx name = "grey.web";
     std::shared_ptr<Server> server = std::make_shared<Server>();
     std::unique_ptr<TVisorVarnoGPSFormat_Cache> viewer;
 };
@@ -185,15 +186,40 @@ TEST_F(CellCache, TilesComeBackFromDiskAndOnlyTilesAreDeletedThere) {
     Config->Directorios.use_cache_webmaps = true;
     Config->Directorios.CacheWebMaps = (files.Ruta() + "/").c_str();
     for (const char* other : {"letter.txt", "notes.extt", "grey-1-2.exti"}) files.Set(other, "mine");
-    for (int visit = 0; visit < 2; visit++) {
+    name = files / "grey.web";
+    const auto readsAfterAVisit = [&](const char* definition) {
+        files.Set("grey.web", definition);
         OpenViewer(kCell, {.usa_cache_disco = true});
         ShowSharp(0, kCell, kCell);
         EXPECT_EQ(Grey(), GreySource::Grey(0));
-        EXPECT_EQ(server->reads, 1);
-    }
-    EXPECT_EQ(files.Lee("grey-0-0-0.extt"), "png;");
+        return server->reads.load();
+    };
+    EXPECT_EQ(readsAfterAVisit("WEB=http://old/"), 1);
+    EXPECT_EQ(readsAfterAVisit("WEB=http://old/"), 1);
+    EXPECT_EQ(readsAfterAVisit("WEB=http://new/"), 2);
+    files.Set("grey-0-0-0.extt", "png;");  // as earlier versions wrote it
+    EXPECT_EQ(readsAfterAVisit("WEB=http://old/"), 2);
     DiskCacheRaster.Vacia_Disk_Cache();
-    EXPECT_EQ(files.HowMany(), 3);
+    EXPECT_EQ(files.HowMany(), 4);
+}
+
+TEST_F(CellCache, WhatIsKeptForATripStaysWhateverIsSeenLater) {
+    Config->Directorios.use_cache_webmaps = true;
+    Config->Directorios.CacheWebMaps = (files.Ruta() + "/").c_str();
+    Config->Directorios.MaxCacheWebMaps = -1;  // nothing fits
+    name = files.Set("grey.web", "WEB=http://a/");
+    OpenViewer(1024, {.usa_cache_disco = true});
+    ShowSharp(0, kCell, kCell);
+    EXPECT_TRUE(DiskCacheRaster.Keep(name, viewer->sourceMark, 0, 0, 0));
+    EXPECT_FALSE(DiskCacheRaster.Keep(name, viewer->sourceMark, 0, 1, 1));
+    for (int left = kCell; left < 1024; left += kCell) ShowSharp(left, kCell, kCell);
+
+    server->failing = true;
+    OpenViewer(1024, {.usa_cache_disco = true});
+    ShowSharp(0, kCell, kCell);
+    EXPECT_EQ(Grey(), GreySource::Grey(0));
+    DiskCacheRaster.Vacia_Disk_Cache();
+    EXPECT_TRUE(std::filesystem::is_empty((files / "kept").c_str()));
 }
 
 TEST(CellsInSight, TheNearestBetweenTheEdgesOfTheView) {

@@ -55,6 +55,14 @@ TEST_F(OsmFile, WaysFindTheirLayers) {
         }
 }
 
+TEST_F(OsmFile, WhatAnEditorDeletedIsNotOnTheMap) {
+    for (const char* mark : {"action='delete'", "visible='false'"}) {
+        std::string text = WithWay({2, 3}, "highway=residential");
+        text.replace(text.find("visible=\"true\""), std::strlen("visible=\"true\""), mark);
+        EXPECT_TRUE(Read(text).elements.empty()) << mark;
+    }
+}
+
 TEST_F(OsmFile, RoadsCarryTheirRulesAndLeaveTheLookToTheLayer) {
     const VectorContent map =
         Read(WithWay({2, 3}, "highway=primary name=High maxspeed=50 oneway=-1 toll=yes"));

@@ -35,10 +35,13 @@ TEST_F(Creation, EveryLinkGivesItsShapeAnywhereAndInEveryFile) {
         for (const char* file : {"", "saved.mpv", "saved.mpvf"}) {
             SCOPED_TRACE(std::to_string(place.x) + file);
             Maps().Vacia(), map = nullptr, origin = place;
+            Road("Goes", {{-900, 0}, {-900, 300}});
             Road("Ring", {{0, 0}, {400, 0}, {400, 400}, {0, 400}, {0, 0}}, Street, 1);
             Road("Lollipop", {{0, 0}, {-300, 0}, {-600, 0}, {-600, 300}, {-300, 300}, {-300, 0}});
             Road("Far", {{400, 400}, {9000, 400}, {9000, 12000}});
             Build();
+            Vectors().features.Elimina(0);  // links follow their lines to other places
+            Vectors().features.MoveFeature(0, 2);
             if (*file) SaveAndReopen(file);
             EXPECT_NEAR(Metres({0, 0}, {0, 200}), 1400, 15);
             EXPECT_NEAR(Metres({0, 300}, {100, 0}), 400, 15);

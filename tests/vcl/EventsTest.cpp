@@ -182,11 +182,12 @@ TEST_F(EventsTest, KeysAndWheelAreTranslated) {
     EXPECT_TRUE(Key('A'));
     EXPECT_TRUE(Key(WXK_NONE));                                      // a Cyrillic letter
     for (const int sign : {'.', '\'', '('}) EXPECT_TRUE(Key(sign));  // no Delete and no arrows
+    EXPECT_TRUE(Key(WXK_NUMPAD_ENTER));
     o.refuse = true;
     EXPECT_FALSE(Key(WXK_NUMPAD_PAGEDOWN));
     EXPECT_FALSE(Key(WXK_UP, wxEVT_KEY_UP));
     EXPECT_THAT(Heard(), ElementsAre("key 38 256", "key 65 256", "key 0 256", "key 0 256", "key 0 256",
-                                     "key 0 256", "key 34 256", "key 65362 256"));
+                                     "key 0 256", "key 13 256", "key 34 256", "key 65362 256"));
     for (const int turn : {40, -40, 0, 240}) EXPECT_FALSE(Mouse(wxEVT_MOUSEWHEEL, 1, 1, turn));
     EXPECT_THAT(Heard(), ElementsAre("wheel 120", "wheel -120", "wheel -120", "wheel 240"));
 }

@@ -696,6 +696,25 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     EXPECT_EQ(lines[1].puntos.Numero(), 3);
 }
 
+TEST_F(Editing, ARoadThatIsDrawnUpToAnotherHasAPointInCommonWithIt) {
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+    const auto draw = [&](const TPointIG& from, const TPointIG& to) {
+        Run(CMD_NewLine), Click(from), Click(to);
+    };
+    draw({100, 300}, {500, 310});
+    draw({200, 100}, {200, 300});
+    ASSERT_EQ(lines[0].puntos.Numero(), 2) << "it is no road";
+    lines.LayerOf(lines[0])->clase_ruta = 1;
+    draw({300, 100}, {300, 302});
+    ASSERT_EQ(lines[0].puntos.Numero(), 3);
+    EXPECT_TRUE(lines[0].puntos[1] == lines[2].puntos[1]);
+    Run(CMD_Undo);
+    EXPECT_EQ(lines[0].puntos.Numero(), 2);
+    EXPECT_EQ(lines[2].puntos.Numero(), 1);
+}
+
 TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     Config->Play.Velocidad = 10;
     Config->TiempoReal.CenterMode_MovingMap = 0;  // else the camera goes on gliding and turning

@@ -710,6 +710,21 @@ TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
     }
 }
 
+TEST_F(ViewFiles, ClosingSomeTracksOfAFileClosesItAndDeletesNone) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    const std::string name = docs / "tours.gpx";
+    std::ofstream(name) << "<gpx version='1.1'>" << tour << tour << tour << "</gpx>";
+    auto& set = Show<TConjuntoElemsGPS>(name.c_str());
+    for (const int i : {0, 1}) document->selection.elems.Anyade(set.ElemN(i));
+    view->Ejecuta_Comanda_Obj(CMD_CloseTrack, &document->selection);
+    EXPECT_FALSE(view->Busca_Elemento_GPS_nom(name.c_str()));
+    view->Ejecuta_Comanda(CMD_Undo);
+    const TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name.c_str());
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->Numero(), 3);
+    EXPECT_FALSE(back->Modificado());
+}
+
 TEST_F(ViewFiles, UndoOfCloseAllAndTheNextStartFindAllAsItWas) {
     Launch();
     for (const char* name : {"b.trk", "a.gpx", "c.trk"}) Show<TVolGPS>(SavedTrack(name));

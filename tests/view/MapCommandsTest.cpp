@@ -604,6 +604,12 @@ TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
     };
     for (const TPuntVol& point : track.puntos)
         for (const int zoom : {12, 16, 19}) EXPECT_TRUE(asked.contains(tileOf(point.Coord, zoom)));
+
+    const size_t before = server.Requests().size();
+    std::ofstream(docs / "fiji.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='-16.8' lon='179.9999'/>"
+                                        "<trkpt lat='-16.8' lon='-179.9999'/></trkseg></trk></gpx>";
+    Run(CMD_KeepWebMapAlong, nullptr, &Show<TVolGPS>(File("fiji.gpx")));
+    EXPECT_LT(server.Requests().size() - before, 200u) << "not around the world";
 }
 
 TEST_F(MapCommands, TilesThatCannotBeKeptAreReported) {

@@ -264,7 +264,7 @@ void TForm_Buscar_Prox::CheckBoxObjectsClick(TvclObject*) {
 }
 
 void TForm_Buscar_Prox::EditSearchNameKeyDown(TvclObject*, unsigned short& key, TShiftState) {
-    if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
+    if (key != WXK_RETURN) return;
     key = 0;
     Actu_Lista();
 }

@@ -139,7 +139,7 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
 // first hit at once. Escape closes the window, as without this handler.
 void TFrame_GeoCodes::EditKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key == WXK_ESCAPE && host_) return void(host_->Close());
-    if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
+    if (key != WXK_RETURN) return;
     key = 0;
     BotCalculaSitiosClick(nullptr);
     if (results_.Numero()) ListViewResults->wxVListBox::SetFocus();

@@ -7,11 +7,13 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/RefElemento.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/FileStamps.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
@@ -124,6 +126,15 @@ void TDatos_VarnoGPS::Cierra_Elementos_Inexistentes() {
     close(Rutas());
     for (int i = Mapas().Numero(); i-- > 0;)
         if (vanished(Mapas().ElemN(i))) Mapas().Cierra__Chart(Mapas().ElemN(i), true);
+}
+
+void TDatos_VarnoGPS::PartFromPhone() {
+    std::vector<RefElemento> files;
+    ForEachFile([&](TElementoGPS& e) {
+        if (TFicheroZKV_FTP::SmellFTPPath_ZKV(e.nombre)) files.emplace_back(&e);
+    });
+    for (const RefElemento& file : files)
+        if (file) file->DesvinculaLink(nullptr);
 }
 
 // ---- Members of sets

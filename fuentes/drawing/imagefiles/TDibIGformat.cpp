@@ -51,6 +51,11 @@ bool By_PlugIn(const TStringNomFitx& name, bool write) {
     return DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(name, write);
 }
 
+bool Has_Reader(const TStringNomFitx& name) {
+    return Is_Any(name, {"bmp", "vbmp", "dem9", "rmap", "vdem", "rtmap", "rmapf", "rmapt", "rtile"}) ||
+           By_PlugIn(name, false) || PngJpegReader::IsExtension(name);
+}
+
 std::unique_ptr<TVisorGrandesBitmaps> New_Reader(const TStringNomFitx& chosen) {
     if (By_PlugIn(chosen, false) && DrawingHooks.NewPlugInReader) return DrawingHooks.NewPlugInReader();
     return std::make_unique<PngJpegReader>();
@@ -118,12 +123,16 @@ void FlipaLong(uint32_t& value) { value = __builtin_bswap32(value); }
 bool TDibIGformat::Lee(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                        const char* options) {
     TStringNomFitx file = name;  // the caller may give this picture's own name
+    DString asPicture;
     Deletea();
     nom_fitx = file;
     if (Is_URL(file)) {
         TStringNomFitx local;
         if (!Download(file, local, error, monitor, Has(options, "/forceReload"))) return false;
         file = local;
+        // Map services name a program: the reader of PNG looks at what came, and reads JPEG and GIF too.
+        if (!Has_Reader(Choosing_Name(file, options)))
+            options = (asPicture << (options ? options : "") << " /ftype=png").c_str();
     }
     bool read = Lee2(file, error, monitor, options);
     bool memory = OfferedMemory::IsName(file);

@@ -16,6 +16,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
@@ -37,6 +38,16 @@ bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old) {
     for (const auto& [extension, part] : kParts)
         if (name.es_extension(extension) && FindSideFile(name, part, old)) return true;
     return false;
+}
+
+TStringNomFitx NameOffPhone(TStringNomFitx name) {
+    if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(name)) return name;
+    const TTipoObjetoGPS kind = TipoExtension(name, OBJ_None, TA_None, true);
+    name.Set_Path(kind == OBJ_Map            ? Config->GetDirMapas()
+                  : kind == OBJ_Route        ? Config->GetDirRutas()
+                  : kind == OBJ_WaypointFile ? Config->GetDirWpts()
+                                             : Config->GetDirVuelos());
+    return name;
 }
 
 TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted, const TElementoGPS* own) {

@@ -9,4 +9,6 @@ class TElementoGPS;
 // `own`.
 TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted,
                           const TElementoGPS* own = nullptr);
+// For a phone's file, a place on this computer: the next phone has the same names. Others keep theirs.
+TStringNomFitx NameOffPhone(TStringNomFitx name);
 TStringNomFitx NameInDialog(ETipoArchivo type, TStringNomFitx name);  // with the folder where that one saves

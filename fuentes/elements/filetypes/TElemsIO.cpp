@@ -311,7 +311,7 @@ ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS&
 void LeaveFile(TElementoGPS& e) {
     TElementoGPS* root = &e;
     while (root->padre) root = root->padre;
-    e.nombre = UnusedName(*root, e.nombre);
+    e.nombre = UnusedName(*root, NameOffPhone(e.nombre));
     e.bits.nuevo = true;
     e.TeModifique();
     Inherit(e, {.now = StateOf(e), .saved = 0});  // no undo leads back to what was saved

@@ -16,6 +16,7 @@
 #include "elements/filetypes/Losses.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/undo/MeasuredUndo.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 
 struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
@@ -41,6 +42,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     std::vector<Change> changes;
     bool complete = false;
     ContentStates states;  // of a file that was taken away
+    int phone = TFicheroZKV_FTP::Session();
 
     // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
     // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
@@ -335,7 +337,9 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (!Knows(parent)) return false;
         // Its file may be open again. Two that have one file would save over each other; photos don't.
         const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo;
-        TElementoGPS* const open = isWhole ? FindOpenFile(parent, p.copia->nombre) : nullptr;
+        const bool wentWithPhone = isWhole && TFicheroZKV_FTP::HasGone(p.copia->nombre, p.phone);
+        TElementoGPS* const open =
+            isWhole && !wentWithPhone ? FindOpenFile(parent, p.copia->nombre) : nullptr;
         if (open && !p.copia->Modificado()) return p.sel = NumberOfElement(open), true;
         TParamsInsertaHijo where{.pos = p.indice};
         if (!parent->Inserta_Hijo(*p.copia, where, error)) return false;
@@ -343,7 +347,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
-        if (open)
+        if (open || wentWithPhone)
             LeaveFile(*returned);
         else if (p.states.now)
             Inherit(*returned, p.states);

@@ -37,6 +37,7 @@ public:
 
 NoFtpSession noSession;
 std::atomic<FtpFileSession*> registered = nullptr;
+std::atomic<int> sessions = 0;
 std::recursive_mutex turn;  // held during each use of the session
 std::mutex monitorsLock;
 std::vector<TMonitorProc*> monitors;  // of the transfers that run
@@ -54,7 +55,7 @@ void ForgetFiles() {
     seenFiles.clear();
 }
 
-FtpFileSession* Session() {
+FtpFileSession* Registered() {
     FtpFileSession* s = registered;
     return s ? s : &noSession;
 }
@@ -107,7 +108,14 @@ private:
 void TFicheroZKV_FTP::Push_ZKVSesionFTP(FtpFileSession* session) {
     const std::lock_guard guard(turn);
     registered = session;
+    sessions++;
     ForgetFiles();
+}
+
+int TFicheroZKV_FTP::Session() { return registered ? int(sessions) : 0; }
+
+bool TFicheroZKV_FTP::HasGone(const TStringNomFitx& name, int session) {
+    return SmellFTPPath_ZKV(name) && (!Session() || session != Session());
 }
 
 void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
@@ -128,7 +136,7 @@ FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& name, DS
         while (remote->strlen() > 1 && remote->Ultimo_Caracter() == '/')
             remote->Elimina(remote->strlen() - 1);
     }
-    return Session();
+    return Registered();
 }
 
 bool TFicheroZKV_FTP::Exists(const char* remote) {
@@ -176,7 +184,7 @@ FtpTurn::FtpTurn(TMonitorProc* parent, int steps) {
     monitor_ = std::make_unique<TMonitorProcHijo>(parent, steps);
     {
         const std::lock_guard guard(monitorsLock);
-        session_ = Session();
+        session_ = Registered();
         monitors.push_back(monitor_.get());
     }
     session_->Begin(monitor_.get());

@@ -41,6 +41,10 @@ public:
     static void Push_ZKVSesionFTP(FtpFileSession*);  // null unregisters, before its owner deletes it
     static void Cancel_ZKVSesionFTP();  // cancels its transfers, waits for their end and unregisters
 
+    static int Session();  // another number for each that is registered; 0: none is
+    // The name was that of a file on the device when the session had that number, and isn't any more.
+    static bool HasGone(const TStringNomFitx& name, int session);
+
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
     // `remote` gets the server's path, with "/" and none at its end.
     static FtpFileSession* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remote = nullptr);

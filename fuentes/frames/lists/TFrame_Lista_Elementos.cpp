@@ -247,10 +247,7 @@ void TFrame_Lista_Elementos::OpenRow() {
 
 void TFrame_Lista_Elementos::PaintBoxKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
     if (keys & TShiftState::Alt) return;
-    pressedKey_ = key == WXK_DELETE         ? KeyDelete
-                  : key == WXK_F2           ? KeyF2
-                  : key == WXK_NUMPAD_ENTER ? KeyEnter
-                                            : int(key);
+    pressedKey_ = key == WXK_DELETE ? KeyDelete : key == WXK_F2 ? KeyF2 : int(key);
     int code = pressedKey_ | (keys & TShiftState::Shift ? keycode::Shift : 0) |
                (keys & TShiftState::Ctrl ? keycode::Ctrl : 0);
     if (ExecKeyDownUp(code, true) || !code) key = 0;

@@ -107,7 +107,7 @@ void TFrame_Edit_Color_Variable::EditRow(int row) {
 }
 
 void TFrame_Edit_Color_Variable::EditAltKeyDown(TvclObject*, unsigned short& key, TShiftState) {
-    if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
+    if (key != WXK_RETURN) return;
     key = 0;
     if (forms::ParseNumber(DString(EditAlt->Text)))
         EndEdit(), StringGridColors->wxGrid::SetFocus();

@@ -22,6 +22,7 @@
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/dialogs/MessageBox.h"
+#include "vcl/input/KeyCodes.h"
 #include "vcl/lists/Lists.h"
 #include "vcl/painting/TPaintBox.h"
 #include "view/commands/Edits.h"
@@ -56,9 +57,8 @@ TFrame_Propiedades::TFrame_Propiedades(TControl* parent, TCFrame_Propiedades& pa
     PaintBoxProps->OnExit.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsExit, this));
     PaintBoxProps->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::FrameMouseWheel, this));
     PaintBoxProps->Bind(wxEVT_CHAR, [this](wxKeyEvent& e) {
-        const int typed = int(e.GetUnicodeKey());
-        const bool isText = typed > WXK_SPACE && typed != WXK_DELETE && !e.HasModifiers();
-        if (!isText || panel_.editor.IsActive() || !Start_Editor(typed)) e.Skip();
+        const int typed = int(TypedLetter(e));
+        if (typed <= WXK_SPACE || panel_.editor.IsActive() || !Start_Editor(typed)) e.Skip();
     });
     PanelPaint->Visible = true;
 }

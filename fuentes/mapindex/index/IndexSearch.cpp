@@ -46,6 +46,14 @@ bool HasNearerRoads(const TMapa& map, const TMapa& than, const TPuntoCoord& plac
                TMapaVectorialFast::DistanceToJunction(than.vectorFile, place);
 }
 
+// As the editions of a map do, and neighbours don't.
+bool CoverTheSame(const IndexBox& a, const IndexBox& b) {
+    constexpr double kMostShare = 0.1;
+    const double width = (a.maxX - a.minX) * kMostShare, height = (a.maxY - a.minY) * kMostShare;
+    return std::abs(a.minX - b.minX) <= width && std::abs(a.maxX - b.maxX) <= width &&
+           std::abs(a.minY - b.minY) <= height && std::abs(a.maxY - b.maxY) <= height;
+}
+
 template <class CostOf>
 int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool skipIgnored,
          const TPuntoCoord& place, CostOf costOf) {
@@ -58,7 +66,12 @@ int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool ski
         const std::optional<double> cost = costOf(map);
         const std::pair rank(lastResort, cost.value_or(0));
         if (!cost || (best >= 0 && rank > least) || !index.MapaCabeRam(position)) continue;
-        if (best >= 0 && rank == least && !HasNearerRoads(map, index.Map(best), place)) continue;
+        if (best >= 0 && rank == least) {
+            const TChartIndex& other = index.Map(best);
+            if (CoverTheSame(map.box, other.box) ? map.fileDate <= other.fileDate
+                                                 : !HasNearerRoads(map, other, place))
+                continue;
+        }
         best = position;
         least = rank;
     }
@@ -79,8 +92,11 @@ std::vector<DString> UserFolders(const DString& ofIndex) {
     return folders;
 }
 
+// Of equally fine ones the newer.
 void AppendFinestFirst(std::vector<std::pair<float, TMapa*>> maps, VectorP<TMapa>& found) {
-    std::ranges::stable_sort(maps, std::greater(), &std::pair<float, TMapa*>::first);
+    std::ranges::stable_sort(maps, [](const auto& a, const auto& b) {
+        return a.first != b.first ? a.first > b.first : a.second->fileDate > b.second->fileDate;
+    });
     for (const auto& [scale, map] : maps) found.Anyade(map);
 }
 

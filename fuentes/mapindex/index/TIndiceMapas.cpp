@@ -162,6 +162,11 @@ void TIndiceMapas::Adopt(IndexContents contents) {
         boxes.push_back({map->box, boxes.size()});
     }
     boxes_.Build(boxes);
+    // Of a map's editions the newest is asked first.
+    std::ranges::stable_sort(contents_.countries, std::greater(), [&](const TPaisIndice& country) {
+        const TChartIndex* const map = BuscaChartNom(country.file);
+        return map ? map->fileDate.Segs1970() : 0;
+    });
     for (const auto& model : contents_.models) {
         model->padre = this;
         entries_.insert(model.get());

@@ -22,6 +22,7 @@ int Covered(int image, int tile, int inside, bool cutBorders) {
 CellRead::CellRead(const TCeldaRaster_BASE& cell, char colourMode)
     : source(cell.visor->fuente),
       viewerName_(cell.visor->nombre),
+      sourceMark_(cell.visor->sourceMark),
       level_(cell.level->num_level),
       column_(cell.cx),
       row_(cell.cy),
@@ -43,10 +44,10 @@ bool CellRead::Run(TMonitorProc& monitor) {
     bool read = false;
     try {
         TStringNomFitx cacheName;
-        read =
-            diskCache_ &&
-            DiskCacheRaster.ReadFile(viewerName_, level_, column_, row_, image, cacheName, viewerHeight_) &&
-            image.GetBits();
+        read = diskCache_ &&
+               DiskCacheRaster.ReadFile(viewerName_, sourceMark_, level_, column_, row_, image, cacheName,
+                                        viewerHeight_) &&
+               image.GetBits();
         read = read || ReadSource(monitor, diskCache_ ? &cacheName : nullptr);
         if (read) FitToCell();
     } catch (...) {
@@ -75,7 +76,7 @@ bool CellRead::ReadSource(TMonitorProc& monitor, TStringNomFitx* cacheName) {
     image.SetYDirection(viewerHeight_ > 0);
     fromSource = true;
     sourceNumber = params.dato_fuente;
-    if (params.guardado_cache && cacheName) DiskCacheRaster.NewFile(*cacheName, &monitor);
+    if (params.guardado_cache && cacheName) DiskCacheRaster.NewFile(*cacheName, sourceMark_, &monitor);
     return true;
 }
 

@@ -27,6 +27,7 @@ private:
     void FitToCell();
 
     TStringNomFitx viewerName_;
+    unsigned sourceMark_;
     int level_, column_, row_;
     int viewerHeight_;
     bool diskCache_, cutBorders_, unmixed_;

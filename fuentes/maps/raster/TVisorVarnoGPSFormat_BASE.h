@@ -45,6 +45,7 @@ public:
     TFiltroDib* cellFilter = nullptr;  // not owned
     bool lectura_entera = false;       // the source is read whole: there are no cells
     bool usa_cache_disco = false;
+    unsigned sourceMark = 0;  // for the disk cache
     bool usa_threads = false;
     int max_threads = 0;  // 0: the shared readers; else readers that wait for a server, so many at first
     int max_niveles = 0;  // 0 and less: no limit

@@ -54,6 +54,7 @@ bool TVisorVarnoGPSFormat_Cache::Abre(const TStringNomFitx& name, DString& error
                                       const char* options, TMonitorProc* monitor) {
     DropLevels();
     nombre = name;
+    if (usa_cache_disco) sourceMark = TDiskCacheRaster::SourceMark(name);
     if (!fuente || !fuente->Abre(name, error, readOnly, options, monitor)) return false;
     width = fuente->width, height = fuente->height;
     bits_pixel = fuente->Bits_Per_Pixel();

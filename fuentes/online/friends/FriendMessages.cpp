@@ -18,6 +18,11 @@ TFrMessage* TFriends::BuscaMensajeID(int serverId) {
 TFrMessage* TFriends::TakeNewMessage() { return BuscaMensajeID(std::exchange(newMessage_, 0)); }
 TFrMessage* TFriends::TakeReadMessage() { return BuscaMensajeID(std::exchange(readMessage_, 0)); }
 
+TFrMessage* TFriends::TakeFailedMessage() {
+    const auto found = messageByLocalId_.find(std::exchange(failedMessage_, 0));
+    return found == messageByLocalId_.end() ? nullptr : found->second;
+}
+
 int TFriends::GetNumeroMensajesTotal() const {
     return int(std::ranges::count_if(messages_, [&](const auto& m) {
         return m->IsUnread() && m->receiver == own.id && m->sender != own.id;
@@ -108,7 +113,7 @@ void TFriends::MergeMessages(std::vector<MessageRecord> list) {
     TProtocolo_cPosServer::Get().SetMessageStatus(std::move(turnedRead), MSG_ReadAcknowledged);
 }
 
-void TFriends::MessageSent(int localId, int serverId, const DString& error) {
+void TFriends::MessageSent(int localId, int serverId, const DString& error, bool awaited) {
     const auto found = messageByLocalId_.find(localId);
     if (found == messageByLocalId_.end()) return;
     TFrMessage& message = *found->second;
@@ -126,6 +131,7 @@ void TFriends::MessageSent(int localId, int serverId, const DString& error) {
     } else {
         message.status = MSG_Failed;
         message.errorText = error;
+        if (!awaited) failedMessage_ = localId;
         ActuChats(0);  // one with a file isn't in its chat yet
     }
     messagesVersion++;

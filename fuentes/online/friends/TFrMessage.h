@@ -28,6 +28,7 @@ public:
 
     void Take(MessageRecord record);
     void SetText(const DString& newText);
+    DString Readable() const;  // the text, or what an appointment says
     bool IsUnread() const { return status < MSG_Read && pendingStatus < MSG_Read; }
     bool RelacionadoConFriend(int id) const { return sender == id || receiver == id; }
     TFriend* GetFriend() const;  // who sent it; null: unknown
@@ -50,7 +51,6 @@ private:
     friend class TFriendChat;
     struct Layout;
 
-    DString Readable() const;  // the text, or what an appointment says
     void PrepareText();
     void PaintText(IDC& dc, const Layout& l);
     void PaintAttachment(IDC& dc, const Layout& l);

@@ -33,9 +33,10 @@ public:
     int friendsVersion = 1, positionsVersion = 1, messagesVersion = 1;
 
     // What is to be announced, each thing once. Null: nothing is.
-    TFrMessage* TakeNewMessage();   // the last of those that came; the others are forgotten too
-    TFrMessage* TakeReadMessage();  // ... of the user's own that were read
-    TFriend* TakeReturnedFriend();  // who was silent for long
+    TFrMessage* TakeNewMessage();     // the last of those that came; the others are forgotten too
+    TFrMessage* TakeReadMessage();    // ... of the user's own that were read
+    TFrMessage* TakeFailedMessage();  // ... that nobody waited for
+    TFriend* TakeReturnedFriend();    // who was silent for long
 
     // ---- Connecting ----
     bool IsShown() const { return loaded_ || loading_; }
@@ -85,8 +86,9 @@ public:
 
     // ---- What the service has told ----
     void Merge(FriendsNews news, bool continuing);
-    void MessageSent(int localId, int serverId, const DString& error);  // serverId 0: it wasn't
-    void MessagesFailed(int friendId, const DString& error);            // the first ones of his talk
+    // serverId 0: it wasn't. `awaited`: its sender learns that at once.
+    void MessageSent(int localId, int serverId, const DString& error, bool awaited);
+    void MessagesFailed(int friendId, const DString& error);  // the first ones of his talk
     void StatusConfirmed(const std::vector<int>& messages, int status, bool ok);
 
     // The layers that a friend's picture in the data tree is put together from.
@@ -133,7 +135,8 @@ private:
     std::unordered_map<int, TFriend*> friendById_;
     std::vector<std::unique_ptr<TFrMessage>> messages_;
     std::unordered_map<int, TFrMessage*> messageById_, messageByLocalId_;
-    int newMessage_ = 0, readMessage_ = 0, returned_ = 0;  // the numbers of what is to be announced
+    // the numbers of what is to be announced
+    int newMessage_ = 0, readMessage_ = 0, failedMessage_ = 0, returned_ = 0;
     TFriend all_;
     std::unique_ptr<TFriendLoading> loading_;
     bool loaded_ = false;

@@ -405,10 +405,12 @@ bool TProtocolo_cPosServer::wCommitMyIcon(const TStringNomFitx& picture, DString
 int TProtocolo_cPosServer::wSendMessage(const TFrMessage& message, bool now, DString& error) {
     const OutgoingMessage sent{message.localId, message.receiver, ETypeMsgFr(message.type), message.text,
                                message.attachment.local};
-    Command command = [this, sent](TCPosClient& client, DString& why, TMonitorProc* monitor) {
+    Command command = [this, sent, now](TCPosClient& client, DString& why, TMonitorProc* monitor) {
         int id = 0;
         const bool done = client.tSendMessage(sent, id, why, monitor);
-        Deliver([local = sent.localId, id, why](TFriends& friends) { friends.MessageSent(local, id, why); });
+        Deliver([local = sent.localId, id, why, now](TFriends& friends) {
+            friends.MessageSent(local, id, why, now);
+        });
         return done;
     };
     if (now) return Run("SendMessage", std::move(command), error) ? sent.localId : 0;

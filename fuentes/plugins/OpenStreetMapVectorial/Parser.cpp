@@ -66,6 +66,12 @@ int64_t Id(const char** attributes, const char* name) {
     return text::Leading<int64_t>(Attribute(attributes, name));
 }
 
+// Editors keep what was deleted in a file that they save.
+bool IsDeleted(const char** attributes) {
+    return std::strcmp(Attribute(attributes, "action"), "delete") == 0 ||
+           std::strcmp(Attribute(attributes, "visible"), "false") == 0;
+}
+
 // Nothing for a node without a place, as a deleted one is.
 std::optional<int32_t> Angle(std::string_view degrees, double limit) {
     const double value = text::Decimal(degrees);
@@ -111,7 +117,7 @@ void parser::end_element(std::string_view name) {
 void parser::parse_point(const char** attributes) {
     const auto longitude = Angle(Attribute(attributes, "lon"), 180),
                latitude = Angle(Attribute(attributes, "lat"), 90);
-    inside_ = longitude && latitude ? Inside::Node : Inside::Nothing;
+    inside_ = longitude && latitude && !IsDeleted(attributes) ? Inside::Node : Inside::Nothing;
     if (inside_ != Inside::Node) return;
     data_.nodes.push_back({Id(attributes, "id"), *longitude, *latitude});
     nodeName_ = 0;
@@ -119,6 +125,7 @@ void parser::parse_point(const char** attributes) {
 }
 
 void parser::parse_line(const char** attributes) {
+    if (IsDeleted(attributes)) return;
     inside_ = Inside::Way;
     data_.ways.push_back({Id(attributes, "id"), data_.wayNodes.size(), data_.wayKeys.size()});
 }

@@ -27,6 +27,7 @@ void CopyPlainAttributes(TPolilineaCoords& to, const TPolilineaCoords& from) {
     to.bits.visible = from.bits.visible;
     if (const TCjtoPolilineasCoords* set = to.OwnerSet(); !set || !set->lineas.news)
         to.id_origen = from.id_origen;
+    if (!to.roadNumber) to.roadNumber = from.roadNumber;  // a deleted road that returns is the same
     to.longitud = from.longitud;
 }
 

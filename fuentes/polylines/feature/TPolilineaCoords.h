@@ -71,7 +71,8 @@ public:
     std::unique_ptr<TPolyCounts> poly_counts;
     std::unique_ptr<TAttrFont> attr_font;
     std::unique_ptr<TAttrLines> attr_lines;
-    int id_origen = -1;  // in the map or network that it came from
+    int id_origen = -1;      // in the map or network that it came from
+    int64_t roadNumber = 0;  // by which the networks of its map know it, wherever it stands; 0: they don't
     uint8_t tipo_dato_aux = 0;
 
     // What follows from the vertices.

@@ -31,6 +31,15 @@ bool IsPlausible(const TCeldaNodosV9& head, int firstNode) {
            std::max({-rect.minX, -rect.minY, rect.maxX, rect.maxY}) <= kFarthestDegrees;
 }
 
+// Its links follow lines that have got other places.
+HeldNodes WithSegments(HeldNodes cell, const std::vector<int>& segments) {
+    if (segments.empty()) return cell;
+    auto moved = std::make_shared<TDataCeldaNodos>(*cell);
+    for (TUnion2& link : moved->links)
+        if (link.segment < segments.size()) link.segment = segments[link.segment];
+    return moved;
+}
+
 // Measures what is written while it lives, as a child of `parent`.
 class Measured {
 public:
@@ -176,9 +185,11 @@ bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats,
     progress.Start(CellCount());
     // "Saving the road network"
     progress.Process = PtrIdiomaDef->DudazUZI[24281];
+    const std::vector<int> segments = SegmentsInFile();
     for (int cell = 0; cell < CellCount(); cell++) {
         const Measured one(all.stats, "Cell", file);
-        const std::string bytes = EncodeCell(*OnCurrentDatum(cell), format, heads[cell], one.stats);
+        const HeldNodes nodes = WithSegments(OnCurrentDatum(cell), segments);
+        const std::string bytes = EncodeCell(*nodes, format, heads[cell], one.stats);
         heads[cell].position = file.PosActual64();
         file.PonTokenBin(bytes.data(), std::ssize(bytes));
         if (!progress.Incre()) return false;

@@ -119,6 +119,8 @@ protected:
         return false;
     }
     virtual void Filled() {}  // it has been read or made, or its datum has changed
+    // By segment id, those that the map's lines get in the file that is written; empty: they keep them.
+    virtual std::vector<int> SegmentsInFile() const { return {}; }
 
 private:
     friend class NearestSearch;

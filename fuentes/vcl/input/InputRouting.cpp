@@ -40,6 +40,8 @@ int KeyCode(int key) {
         case WXK_DOWN:
         case WXK_NUMPAD_DOWN:
             return 40;
+        case WXK_NUMPAD_ENTER:
+            return WXK_RETURN;
         default:  // signs with the number of one of these, or of Delete, are none of them
             return (key >= '!' && key <= '(') || key == '.' ? 0 : key;
     }

@@ -58,6 +58,14 @@ int PressedKey(const wxKeyEvent& e) {
     return key | (shifted ? Shift : 0) | (e.ControlDown() ? Ctrl : 0) | (e.AltDown() ? Alt : 0);
 }
 
+// AltGr, which writes the first letter of many a name, counts as Ctrl and Alt. With those two themselves a
+// letter comes as a control code.
+wxChar TypedLetter(const wxKeyEvent& e) {
+    const wxChar letter = e.GetUnicodeKey();
+    const bool command = e.HasModifiers() && !(e.ControlDown() && e.AltDown());
+    return command || letter < WXK_SPACE || letter == WXK_DELETE ? 0 : letter;
+}
+
 DString ShortCutToText(int key) {
     const std::string inMenu = MenuText(key);
     return (inMenu.empty() ? Texto(key) : KeyAsInMenu(inMenu)).c_str();

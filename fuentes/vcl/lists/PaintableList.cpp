@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+#include "vcl/input/KeyCodes.h"
+
 namespace {
 constexpr int kMargin = 3;
 constexpr long kSameWord = 1000;  // milliseconds
@@ -38,8 +40,8 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
 
 // Goes to the next row that begins with what is being typed.
 void PaintableList::OnLetter(wxKeyEvent& event) {
-    const wxChar letter = event.GetUnicodeKey();
-    if (letter < WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
+    const wxChar letter = TypedLetter(event);
+    if (!letter) return event.Skip();
     if (event.GetTimestamp() - typedAt_ > kSameWord) typed_.clear();
     typedAt_ = event.GetTimestamp();
     const auto goTo = [this](const wxString& start, int from) {

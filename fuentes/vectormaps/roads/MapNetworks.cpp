@@ -5,12 +5,45 @@
 
 // ---- Of an editable map
 
+void TRedMapaMPV::Vacia() {
+    TRedMapa::Vacia();
+    numbers_.clear();
+}
+
+void TRedMapaMPV::NumberLines() {
+    static std::atomic<int64_t> last = 0;
+    std::unordered_set<int64_t> taken;  // a copy may have its model's
+    for (TPolilineaCoords& line : lines_.lineas) {
+        if (!line.roadNumber || !taken.insert(line.roadNumber).second) line.roadNumber = ++last;
+        numbers_.push_back(line.roadNumber);
+    }
+}
+
+std::vector<int> TRedMapaMPV::SegmentsInFile() const {
+    const auto isThere = [&](int i) {
+        return i < lines_.Numero() && std::as_const(lines_)[i].roadNumber == numbers_[i];
+    };
+    if (std::ranges::all_of(std::views::iota(0, int(numbers_.size())), isThere)) return {};
+    std::unordered_map<int64_t, int> places;
+    for (int i = 0; i < lines_.Numero(); i++) places.emplace(std::as_const(lines_)[i].roadNumber, i);
+    std::vector<int> segments;
+    for (const int64_t number : numbers_) {
+        const auto place = places.find(number);
+        segments.push_back(place == places.end() ? kNoSegment : place->second);
+    }
+    return segments;
+}
+
 void TRedMapaMPV::Filled() {
-    roads_.assign(detailed && EsOk() ? lines_.Numero() : 0, nullptr);
+    if (numbers_.empty() && EsOk()) NumberLines();
+    const std::vector<int> places = SegmentsInFile();
+    roads_.assign(detailed ? numbers_.size() : 0, nullptr);
     const auto layers = lines_.capas.ById();
     std::vector<BoxIndex::Entry> boxes;
     for (int i = 0; i < std::ssize(roads_); i++) {
-        const TPolilineaCoords& line = lines_[i];
+        const int place = places.empty() ? i : places[i];
+        if (place == kNoSegment) continue;
+        const TPolilineaCoords& line = lines_[place];
         const auto layer = layers.find(line.capa_id);
         if (layer == layers.end() || !layer->second->clase_ruta || line.IsArea() ||
             line.Vertices().size() < 2)

@@ -7,18 +7,23 @@ class TMapaVectorialFast;
 // The road networks of vector maps, which find the shapes of their links in the map. A link's segment id is
 // the place of its line in an editable map, and the id of its features in a fast one.
 
-// It keeps a copy of the roads as they were when it was made or read, so the map may be edited meanwhile.
+// It keeps a copy of the roads as they were when it was made or read, so the map may be edited meanwhile, and
+// knows its lines by their numbers, so that a file that is written has the links at their lines' places.
 class TRedMapaMPV : public TRedMapa {
 public:
-    TRedMapaMPV(const TCjtoPolilineasCoords& lines, bool detailed, TTablaTMCGlobal* tmc, TElementoGPS* parent)
+    TRedMapaMPV(TCjtoPolilineasCoords& lines, bool detailed, TTablaTMCGlobal* tmc, TElementoGPS* parent)
         : TRedMapa(detailed, tmc, parent), lines_(lines) {}
 
 private:
     HeldRoad Road(int segment, const TPuntoCoord&, const TPuntoCoord&) override;
     bool NearestRoadPlace(const TPuntoCoord& point, double metres, TPuntoCoord& place) override;
     void Filled() override;
+    void Vacia() override;
+    std::vector<int> SegmentsInFile() const override;
+    void NumberLines();
 
-    const TCjtoPolilineasCoords& lines_;
+    TCjtoPolilineasCoords& lines_;
+    std::vector<int64_t> numbers_;  // of the lines, by segment id
     std::vector<HeldRoad> roads_;
     BoxIndex index_;
 };

@@ -59,20 +59,6 @@ bool ReadCount(TFicheroZKV& file, int& count) {
     return there && count >= 0 && count <= file.FileSize64() - file.PosActual64();
 }
 
-// As a map is that was made of layers: its streets join where they meet.
-bool IsOrderedByLayers(const TCjtoPolilineasCoords& features) {
-    std::unordered_map<int, size_t> ranks;
-    features.capas.ForEachLayer(
-        [&](const TCapaPolilineas& layer) { ranks.try_emplace(layer.idcapa, ranks.size()); });
-    size_t former = 0;
-    for (const TPolilineaCoords& feature : features.lineas) {
-        const size_t rank = ranks.try_emplace(feature.capa_id, ranks.size()).first->second;
-        if (rank < former) return false;
-        former = rank;
-    }
-    return true;
-}
-
 }  // namespace
 
 // ---- Reading
@@ -151,7 +137,7 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
     if (marker == kEncipheredBlock)
         return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
     if (!Lee_Poligonos(file, form, monitor)) return false;
-    features.ordenado_por_capa = IsOrderedByLayers(features);
+    features.ordenado_por_capa = true;  // its streets join where they meet
     const int fileDatum = datum;
     if (const int internal = Config->Coordenadas.Datum; datum != internal) {
         features.Cambia_Datums_Todo(datum, internal);

@@ -1,11 +1,13 @@
 // Copy, cut and paste: which element is copied, and where a pasted one goes.
 #include <filesystem>
 
+#include "base/System.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
+#include "online/friends/TFrMessage.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
@@ -74,6 +76,7 @@ bool CopyElementOrPart(TVisor_VarnoGPS& view, TElementoGPS& e, Owned& part) {
 void Click_Command_Edit_Copy(CommandCall& call) {
     TElementoGPS* const e = ElementToCopy(call);
     if (!e) return;
+    if (const auto* message = dynamic_cast<TFrMessage*>(e)) return Clipboard_SetTextBuf(message->Readable());
     Owned part;
     CopyElementOrPart(call.view, *e, part);
     call.view.Tool<MovedWaypoints>().Copied();
@@ -206,6 +209,11 @@ StateOfCommand WhenAllowed(Allowed what) {
     };
 }
 
+CommandState CanCopy(const CommandCall& call) {
+    return call.element && call.element->Tipo() == OBJ_FriendMessage ? CommandState{}
+                                                                     : WhenAllowed(AllowsCopy)(call);
+}
+
 // A track doesn't go from under its editor when one of its points is meant.
 CommandState CanCut(const CommandCall& call) {
     const TEditTrack& editor = call.view.Tool<TEditTrack>();
@@ -223,7 +231,7 @@ CommandState CanPaste(const CommandCall& call) {
 
 CommandRows ClipboardCommands() {
     return {
-        {CMD_Copy, TABLE_AnyElement, Click_Command_Edit_Copy, WhenAllowed(AllowsCopy)},
+        {CMD_Copy, TABLE_AnyElement, Click_Command_Edit_Copy, CanCopy},
         {CMD_CopySection, TABLE_AnyElement,
          [](CommandCall& call) {
              if (OnKind(OBJ_TrackSection)(call).enabled) Click_Command_Edit_Copy(call);

@@ -13,6 +13,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TDiskCacheRaster.h"
 #include "maps/raster/TLevelRaster_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/tilesets/TManagerTileList.h"
@@ -157,6 +158,33 @@ std::vector<std::vector<TPuntoCoord>> LinesOf(TTrackRutaBase& way) {
     return lines;
 }
 
+// The parts of the line that lie on the map, in pixels of its image.
+void AddPixelsOf(const std::vector<TPuntoCoord>& line, const TMapa& map,
+                 std::vector<std::vector<vector2D>>& parts) {
+    constexpr double kHalfTheGlobe = 180;
+    const TRectIGd image(0, map.imageWidth - 1, map.imageHeight - 1, 0);
+    parts.emplace_back();
+    double longitude = 0;
+    for (const TPuntoCoord& place : line) {
+        vector2D pixel;
+        if (!map.Coord_a_bitmap(place, pixel) || !image.Contains(pixel)) {
+            if (!parts.back().empty()) parts.emplace_back();
+            continue;
+        }
+        if (!parts.back().empty() && std::abs(place.Lon() - longitude) > kHalfTheGlobe) {
+            const vector2D former = parts.back().back();
+            const double jump = pixel.x - former.x;
+            if (std::abs(jump) > map.imageWidth / 2) {  // over one edge of a world map, and in at the other
+                const vector2D around(std::copysign(map.imageWidth, jump), 0);
+                parts.back().push_back(pixel - around);
+                parts.push_back({former + around});
+            }
+        }
+        parts.back().push_back(pixel);
+        longitude = place.Lon();
+    }
+}
+
 // The tiles of one level within half a tile of the lines, which are in pixels of the image.
 std::set<std::pair<int, int>> TilesAlong(const std::vector<std::vector<vector2D>>& lines,
                                          const TLevelRaster_BASE& level, const TSizeIG& tile) {
@@ -179,25 +207,16 @@ std::set<std::pair<int, int>> TilesAlong(const std::vector<std::vector<vector2D>
     return tiles;
 }
 
-// Fetches the tiles along the lines, which leaves them in the disk cache: the coarse ones first, as who has
+// Fetches the tiles along the lines and keeps them on disk: the coarse ones first, as who has
 // to stop it then has the whole way. `report` tells how much was kept.
 bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
                                          const std::vector<std::vector<TPuntoCoord>>& places, DString& report,
                                          DString& error, TMonitorProc* monitor) {
-    const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->largeImage);
+    auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->largeImage);
     if (!cells || !cells->Level(0)) return false;
-    const TRectIGd image(0, map.imageWidth - 1, map.imageHeight - 1, 0);
+    cells->VaciaCache();  // what was seen may be on disk no more
     std::vector<std::vector<vector2D>> lines;
-    for (const auto& line : places) {
-        lines.emplace_back();
-        for (const TPuntoCoord& place : line) {
-            vector2D pixel;
-            if (map.Coord_a_bitmap(place, pixel) && image.Contains(pixel))
-                lines.back().push_back(pixel);
-            else if (!lines.back().empty())
-                lines.emplace_back();
-        }
-    }
+    for (const auto& line : places) AddPixelsOf(line, map, lines);
     const TSizeIG tile = cells->GetTileSize(false);
     std::vector<std::set<std::pair<int, int>>> levels;
     int wanted = 0, kept = 0, failed = 0;
@@ -219,6 +238,8 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
             const int x = column * tile.cx, y = row * tile.cy;
             const bool read =
                 cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
+            // Where the server has no picture there is nothing to keep.
+            if (read) DiskCacheRaster.Keep(cells->nombre, cells->sourceMark, i, column, row);
             (read ? kept : failed)++;
             const std::string_view said = request.texto_estado.View();
             if (!read && !said.empty()) reason = said.substr(0, said.find(" http"));

@@ -29,6 +29,17 @@ void RemoveAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
     view.Elimina_Objeto(selection, view.Datos().undo.Numero() != steps);
 }
 
+// As with a single one, the file that holds it is closed: nothing is deleted from it.
+void CloseTheirFiles(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
+    std::unordered_set<const TElementoGPS*> known;
+    VectorP<TElementoGPS> files(10, 10, false);
+    for (TElementoGPS& e : selection.elems)
+        if (TElementoGPS* const file = e.IsFile() ? &e : e.GetPersistentElem();
+            file && known.insert(file).second)
+            files.Anyade(file);
+    view.CloseFiles(files);
+}
+
 void CloseOtherTracks(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
     std::unordered_set<const TElementoGPS*> kept;
     for (const TElementoGPS& e : selection.elems) kept.insert(&e);
@@ -49,8 +60,8 @@ constexpr RowForSeveral kRows[] = {
     {CMD_CloseMap, RemoveAll},
     {CMD_DeleteWaypoint, RemoveAll},
     {CMD_CloseAllElevationModels, RemoveAll},
-    {CMD_CloseTrack, RemoveAll},
-    {CMD_CloseRoute, RemoveAll},
+    {CMD_CloseTrack, CloseTheirFiles},
+    {CMD_CloseRoute, CloseTheirFiles},
     {CMD_CloseAllOtherTracks, CloseOtherTracks},
     {CMD_SendWaypointToGps, SendSelectedWaypointsToGps},
 };

@@ -1,5 +1,9 @@
 #include "view/files/MovedWaypoints.h"
 
+#include <algorithm>
+#include <set>
+#include <tuple>
+
 #include "elements/EachOf.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/FileWork.h"
@@ -11,28 +15,47 @@ static TBalizas* SavesItself(TElementoGPS* file) {
     return file && file->bits.autoguardar ? dynamic_cast<TBalizas*>(file) : nullptr;
 }
 
-static bool Holds(const TBalizas& file, const TBaliza& waypoint) {
-    for (const TBaliza& other : file)
-        if (other == waypoint && other.Coord == waypoint.Coord) return true;
-    return false;
+static bool IsSame(const TBaliza& a, const TBaliza& b) { return a.Coord == b.Coord && a == b; }
+
+static bool Holds(const TElementoGPS* file, const TBaliza& waypoint) {
+    constexpr double kNear = 0.00001;  // degrees
+    const auto* const list = dynamic_cast<const TBalizas*>(file);
+    const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
+    return list &&
+           std::ranges::any_of(list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false),
+                               [&](const TBaliza* other) { return IsSame(*other, waypoint); });
+}
+
+static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
+    auto copy = std::make_unique<TBaliza>();
+    *copy = waypoint;
+    return copy;
 }
 
 MovedWaypoints::MovedWaypoints(TVisor_VarnoGPS& view) : view_(view) {}
 MovedWaypoints::~MovedWaypoints() = default;
 
-void MovedWaypoints::Note(std::vector<Moved>& list, const TElementoGPS& e, TElementoGPS* from,
-                          TElementoGPS* into) {
-    const auto* const waypoint = dynamic_cast<const TBaliza*>(&e);
-    if (!waypoint || !SavesItself(from) || from == into) return;
-    auto copy = std::make_unique<TBaliza>();
-    *copy = *waypoint;
-    list.push_back({from, into, std::move(copy)});
+void MovedWaypoints::Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber) {
+    if (!from || !into || from == into) return;
+    const auto add = [&](TElementoGPS* old, TElementoGPS* present, bool isBack) {
+        moved_.push_back({old, present, CopyOf(waypoint), cutNumber, isBack});
+    };
+    if (SavesItself(from)) return add(from, into, false);
+    if (SavesItself(into)) return add(into, from, true);
+    const auto movesOn = std::ranges::find_if(moved_, [&](const Moved& moved) {
+        return IsSame(*moved.waypoint, waypoint) && moved.into == from->GetPersistentElem();
+    });
+    if (movesOn == moved_.end()) return;
+    movesOn->isBack = true;
+    add(movesOn->from, into, false);
 }
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
     cut_.clear();
     cutNumber_++;
-    for (TElementoGPS* one : EachOf(e)) Note(cut_, *one, one->GetPadre(), nullptr);
+    for (TElementoGPS* one : EachOf(e))
+        if (const auto* const waypoint = dynamic_cast<const TBaliza*>(one))
+            cut_.push_back({one->GetPadre(), nullptr, CopyOf(*waypoint)});
 }
 
 void MovedWaypoints::Copied() { cut_.clear(); }
@@ -42,21 +65,20 @@ void MovedWaypoints::Pasted(TElementoGPS& into) {
     // Pasted again, as after a wrong file, they are where they came last.
     std::erase_if(moved_, [this](const Moved& moved) { return moved.cutNumber == cutNumber_; });
     const size_t before = moved_.size();
-    for (const Moved& cut : cut_) Note(moved_, *cut.waypoint, cut.from, into.GetPersistentElem());
-    for (size_t i = before; i < moved_.size(); i++) {
-        moved_[i].cutNumber = cutNumber_;
+    for (const Moved& cut : cut_) Note(*cut.waypoint, cut.from, into.GetPersistentElem(), cutNumber_);
+    for (size_t i = before; i < moved_.size(); i++)
         moved_[i].from->TeModifique();  // it may have been saved without them since they were cut
-    }
 }
 
 void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into) {
-    Note(moved_, e, &from, into.GetPersistentElem());
+    if (const auto* const waypoint = dynamic_cast<const TBaliza*>(&e))
+        Note(*waypoint, &from, into.GetPersistentElem(), 0);
 }
 
 void MovedWaypoints::Keep(const TStringNomFitx& list) const {
     RecordText text;
     for (const Moved& moved : moved_) {
-        if (!moved.from || !moved.into) continue;
+        if (!moved.from || !moved.into || moved.isBack) continue;
         text << moved.from->nombre.View() << "\n" << moved.into->nombre.View() << "\n";
         text << DString()
                     .Dsprintf("%.7f %.7f", moved.waypoint->Coord.Lon(), moved.waypoint->Coord.Lat())
@@ -102,15 +124,22 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
 
 void MovedWaypoints::Settle() {
     if (held_) return;
-    std::erase_if(moved_, [this](Moved& moved) {
+    std::set<std::tuple<const TElementoGPS*, double, double, std::string>> away;
+    std::erase_if(moved_, [&](Moved& moved) {
         TBalizas* const from = SavesItself(moved.from);
-        // It was undone, or that file is closed, and has it on the disk.
-        if (!from || !view_.Verifica_Objeto(from) || Holds(*from, *moved.waypoint)) return true;
-        if (view_.Verifica_Objeto(moved.into)) {
-            if (moved.into->Modificado()) return false;
+        if (!from || !view_.Verifica_Objeto(from))
+            return true;  // that file is closed, and has it on the disk
+        const TBaliza& waypoint = *moved.waypoint;
+        TElementoGPS* const into = view_.Verifica_Objeto(moved.into) ? moved.into : nullptr;
+        // Once it was back, it is only away again where undo has put it there: else somebody has deleted it.
+        moved.isBack =
+            Holds(from, waypoint) || (moved.isBack && !Holds(into, waypoint)) ||
+            !away.emplace(from, waypoint.Coord.Lon(), waypoint.Coord.Lat(), waypoint.nombre.View()).second;
+        if (moved.isBack || (into && into->Modificado())) return false;
+        if (into) {
             from->TeModifique();
         } else {
-            from->Anyade(*moved.waypoint.release());
+            from->Anyade(*CopyOf(waypoint).release());
             view_.Modificado_Objetos(false, from);
         }
         return true;
@@ -122,9 +151,8 @@ MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS
     moved.Settle();
     moved.held_ = true;
     for (const Moved& entry : moved.moved_) {
-        if (!first_ || (only && only != entry.from)) continue;
-        auto waypoint = std::make_unique<TBaliza>();
-        *waypoint = *entry.waypoint;
+        if (!first_ || entry.isBack || (only && only != entry.from)) continue;
+        auto waypoint = CopyOf(*entry.waypoint);
         added_.emplace_back(entry.from, waypoint.get());
         static_cast<TBalizas&>(*entry.from).Anyade(*waypoint.release(), -1, false);
     }

@@ -8,7 +8,7 @@
 class TBaliza;
 class TVisor_VarnoGPS;
 
-// Waypoints that were moved out of a file that saves itself.
+// Waypoints that were moved out of a file that saves itself, or into one, which undo may take them out of.
 //
 // On the disk that file keeps them until their new one is saved; else, should that never be, they would be in
 // none. When the new file is closed unsaved, they are back.
@@ -21,7 +21,7 @@ public:
     void Pasted(TElementoGPS& into);  // what was cut last
     void Copied();                    // something else is pasted next
     void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
-    void Settle();  // forgets those whose new file was saved or closed, or that are back
+    void Settle();  // forgets those whose new file was saved or closed
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
     void Keep(const TStringNomFitx& list) const;
     void TakeUp(const TStringNomFitx& list);
@@ -45,10 +45,11 @@ private:
     struct Moved {
         RefElemento from, into;
         std::unique_ptr<TBaliza> waypoint;
-        int cutNumber = 0;  // 0: dragged
+        int cutNumber = 0;    // 0: dragged
+        bool isBack = false;  // in its old file, or moved on; undo may put it into that one again
     };
 
-    static void Note(std::vector<Moved>& list, const TElementoGPS& e, TElementoGPS* from, TElementoGPS* into);
+    void Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber);
 
     TVisor_VarnoGPS& view_;
     std::vector<Moved> cut_, moved_;

@@ -13,6 +13,7 @@
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
@@ -341,7 +342,7 @@ void PutBack(TVisor_VarnoGPS& view, TElementoGPS& file, TElementoGPS& changed, c
 TStringNomFitx FreeName(TVisor_VarnoGPS& view, const Note& note) {
     TElementoGPS* const file = view.Busca_Elemento_GPS_nom(note.file);
     if (!file || file->Tipo() == note.kind || file->Modificado() || FileStamps::Note(note.file) != note.stamp)
-        return UnusedName(view, note.file);
+        return UnusedName(view, NameOffPhone(note.file));
     if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
     return note.file;
 }

@@ -244,7 +244,7 @@ TFrMessage* Friends_SendMessage(TVisor_VarnoGPS& view, TFriend& receiver, const 
     DString error;
     TFrMessage* const message = receiver.wSendMessage(text, type, file, error);
     if (!message) return view.ShowError(error), nullptr;
-    if (receiver.id != kAllFriends) receiver.GetChat(error);
+    if (receiver.chat) receiver.GetChat(error);  // one that is shown takes it in
     view.Datos_Modificados(nullptr);
     view.SetObjetoSeleccionado(message, -1, true);
     return message;
@@ -297,6 +297,18 @@ void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
 
 // ---- News
 
+// An open chat shows it.
+static void TellFailure(TVisor_VarnoGPS& view, const TFrMessage& message) {
+    TFriend* const receiver = Friends(view).BuscaFriendMID(message.receiver);
+    if (!receiver || receiver->chat) return;
+    // "This message to %s was not sent:"
+    const DString text = WithName(PtrIdiomaDef->Menu[40026], receiver->GetName())
+                         << "\r\n\r\n"
+                         << message.Readable() << "\r\n\r\n"
+                         << message.errorText;
+    view.Post([&view, text] { view.ShowError(text); });
+}
+
 void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
     struct Seen {
         int friends = 0, positions = 0, messages = 0;
@@ -327,6 +339,7 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
         refresh = true;
     }
     if (friends.TakeReadMessage()) ThreadPitidos->Ejecuta_WAV("soundMessageReaded.wav", WAV_Alarm);
+    if (const TFrMessage* message = friends.TakeFailedMessage()) TellFailure(view, *message);
     if (refresh) view.Datos_Modificados(&friends);
 }
 

@@ -10,8 +10,9 @@
 #include "drawing/MapNames.h"
 #include "elements/undo/MeasuredUndo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "maps/element/TMapa.h"
-#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "polylines/set/ShownFilter.h"
 #include "polylines/set/TUndoEditLineas.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -198,9 +199,44 @@ LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p) {
     return {search.idx_poli, search.idx_punto, search.idx_segmento};
 }
 
-// The point that the current line may be snapped to.
+// The nearest one, for a line of a map.
+LineEditor::Located LineEditor::RoadAt(const TPointIG& p) {
+    const TPolilineaCoords* const line = lines->Selected();
+    TPuntoCoord place;
+    if (EditsTrack() || !line || line->tipo != POLIL__LINEA || !view_.GetCoordsPantallaSuperf(p, place))
+        return {};
+    const float scale = float(view_.idc.EscalaMpix());
+    float reach = Config->PickTolerancePixels * scale;
+    Located nearest;
+    ShownFilter filter(*lines, scale);
+    for (TPolilineaCoords* road : lines->lineas.Touching(BoxAround(place, reach))) {
+        TDatosBuscarPunto search = SearchIn(view_.idc);
+        search.flags |= TDatosBuscarPunto::WantPosition;
+        search.dist_max = reach;
+        if (road == line || road->tipo != POLIL__LINEA || !filter.Shows(*road) || !road->capa ||
+            !road->capa->clase_ruta || !road->Localiza_Punto_Polilinea(place, search))
+            continue;
+        reach = float(Distancia(place, search.punto));
+        nearest = {lines->lineas.Busca_Numero(road), search.idx_punto, search.idx_segmento, search.punto};
+    }
+    return nearest;
+}
+
+// Roads are joined only where both have a point, so a road that was caught between its points gets one there.
+int LineEditor::CaughtPoint(const Located& caught) {
+    if (caught.line < 0 || caught.point >= 0) return caught.point;
+    TPolilineaCoords& road = (*lines)[caught.line];
+    Remember(*lines, road, false, false, true);
+    road.InsertVertices(caught.segment + 1, {&caught.place, 1});
+    road.TeModifique();
+    return caught.segment + 1;
+}
+
+// What the current line may be snapped to.
 LineEditor::Located LineEditor::Magnet(const TPointIG& p) {
-    const Located found = Config->Polilines.Magnet_EditPoliline ? Localiza_Polilinea_Edits(p) : Located();
+    if (!Config->Polilines.Magnet_EditPoliline) return {};
+    if (const Located road = RoadAt(p); road.line >= 0) return road;
+    const Located found = Localiza_Polilinea_Edits(p);
     const bool fits = found.line >= 0 && found.point >= 0 && lines->Selected() &&
                       lines->Lineas_Interseccionables(lines->linea_sel, found.line);
     return fits ? found : Located();
@@ -402,7 +438,7 @@ bool LineEditor::Release(const TPointIG& p) {
 void LineEditor::MoveGrabbed(const TPointIG& p, const Located& target) {
     const CompleteEdit complete(view_.Datos().undo, *lines);
     RememberCurrentLine();
-    if (!lines->Click_Mover_Linea(p, target.line, target.point, view_.idc,
+    if (!lines->Click_Mover_Linea(p, target.line, CaughtPoint(target), view_.idc,
                                   view_.Estado() != VIEW_EditingTrack))
         return;
     if (TPolilineaCoords* line = lines->Selected()) {
@@ -432,9 +468,10 @@ void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
     } else if (mode == Appending) {
         CtrlRelease(p);
     } else if (mode == Inserting && lines->Selected() && !grabbed) {
-        if (const Located snap = Magnet(p); snap.line >= 0) place = (*lines)[snap.line].puntos[snap.point];
+        const Located snap = Magnet(p);
         const CompleteEdit complete(view_.Datos().undo, *lines);
         RememberCurrentLine();
+        if (snap.line >= 0) place = (*lines)[snap.line].puntos[CaughtPoint(snap)];
         if (lines->Click_Crecer_Linea_Insert(place, lines->linea_sel, view_.idc, true)) Changed();
     }
 }
@@ -451,7 +488,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     if (mode == AlongRoads) return view_.Tool<RoadFollower>().Navega_TrackEdit_Hasta(place);
     const Located snap = Magnet(p);
     const bool isPoint = line->tipo == POLIL__PUNTO;
-    if (!lines->Click_Crecer_Linea(place, snap.line, snap.point, view_.idc, true)) return;
+    if (!lines->Click_Crecer_Linea(place, snap.line, CaughtPoint(snap), view_.idc, true)) return;
     view_.Tool<CameraGlide>().KeepInView(place);
     if (isPoint) {
         mode = Plain;

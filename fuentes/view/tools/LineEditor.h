@@ -8,6 +8,7 @@
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/math/Vector3D.h"
 #include "geo/plane/TRectIG.h"
+#include "geo/positions/TPuntoCoord.h"
 
 class DString;
 class TCjtoPolilineasCoords;
@@ -17,7 +18,6 @@ class IDCcoord;
 class TPolilineaCoords;
 class TUndoEditLineas;
 class TVisor_VarnoGPS;
-struct TPuntoCoord;
 
 // What the mouse does while lines are edited: those of a vector map, the frames of maps, a track. Commands
 // set `lines` and `mode`; ViewMouse calls the steps only while there are lines. Points are pixels of the
@@ -89,9 +89,12 @@ public:
 private:
     struct Located {
         int line = -1, point = -1, segment = -1;
+        TPuntoCoord place = {};  // on the segment of a road
     };
     Located Localiza_Polilinea_Edits(const TPointIG& p);
     Located Magnet(const TPointIG& p);
+    Located RoadAt(const TPointIG& p);
+    int CaughtPoint(const Located& caught);
     bool GroundAt(const TPointIG& p, TPuntoCoord& place);
     bool FollowsMouse();
     void RememberCurrentLine();

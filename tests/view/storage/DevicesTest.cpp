@@ -355,6 +355,19 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     Put(phone / "Mine/new.trk", "recorded");
     view->Ejecuta_Comanda(CMD_LookForDevicesAgain);
     EXPECT_EQ(listed(), before + 1);
+
+    // The next phone has files of the same names: whatever opened one, it leaves it with its phone.
+    copy_file(phone / "Mine/walk.trk", phone / "Mine/closed.trk");
+    view->CloseFile(Show<TVolGPS>("FTP1:/Mine/closed.trk"));
+    auto& changed = Show<TVolGPS>(open);
+    changed.TeModifique();
+    Devices(*view).Click_Command_Popup_Archivo_DisconectDevice(*unit);
+    view->Ejecuta_Comanda(CMD_Undo);
+    TVolGPS& back = document->Tracks()[document->Tracks().Numero() - 1];
+    for (const TVolGPS* track : {&changed, &back}) {
+        EXPECT_THAT(track->nombre.c_str(), HasSubstr(Config->GetDirVuelos()));
+        EXPECT_TRUE(track->bits.nuevo && track->Modificado());
+    }
 }
 
 TEST_F(Storage, AReportListsTheFoldersAndHoldsNoPassword) {
