@@ -131,6 +131,8 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
 void MovedWaypoints::Settle() {
     if (held_) return;
     std::set<std::tuple<const TElementoGPS*, double, double, std::string>> away;
+    std::set<TBalizas*> changed;  // afterwards, as each change costs their index
+    std::vector<std::pair<TBalizas*, std::unique_ptr<TBaliza>>> returned;
     std::erase_if(moved_, [&](Moved& moved) {
         TBalizas* const from = SavesItself(moved.from);
         if (!from || !view_.Verifica_Objeto(from))
@@ -142,14 +144,15 @@ void MovedWaypoints::Settle() {
             Holds(from, waypoint) || (moved.isBack && !Holds(into, waypoint)) ||
             !away.emplace(from, waypoint.Coord.Lon(), waypoint.Coord.Lat(), waypoint.nombre.View()).second;
         if (moved.isBack || (into && into->Modificado())) return false;
-        if (into) {
-            from->TeModifique();
-        } else {
-            from->Anyade(*CopyOf(waypoint).release());
-            view_.Modificado_Objetos(false, from);
-        }
+        changed.insert(from);
+        if (!into) returned.emplace_back(from, std::move(moved.waypoint));
         return true;
     });
+    for (auto& [from, waypoint] : returned) from->Anyade(*waypoint.release());
+    for (TBalizas* const from : changed) {
+        from->TeModifique();
+        view_.Modificado_Objetos(false, from);
+    }
 }
 
 MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS* only)
