@@ -201,7 +201,7 @@ TEST_F(TwoGrids, MergeWithOthersWhoseNodesLieBetween) {
         for (int column = 0; column < merged.columns; column++) {
             TPuntoCoord place;
             ASSERT_TRUE(merged.Obten_Coord(column, row, place));
-            ASSERT_NEAR(merged.Obten_Altura(column, row), Slope(place), 1.1) << column << " " << row;
+            ASSERT_NEAR(merged.Obten_Altura(column, row), Slope(place), 0.51) << column << " " << row;
         }
 }
 
