@@ -205,7 +205,10 @@ bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
     while (from > 0 && (points[from].Estado.joined || points[from - 1].Temps >= points[from].Temps - ahead))
         from--;
     MoveTimes(track, from, -ahead);
-    if (ahead > ContinuityWindow()) correction_ = {points[from].Temps, ahead};  // no gap is taken for it
+    if (ahead > ContinuityWindow())  // no gap is taken for it
+        correction_ = {points[from].Temps, ahead};
+    else  // by the leap seconds
+        correction_.since = std::min<double>(correction_.since, points[from].Temps);
     return true;
 }
 
