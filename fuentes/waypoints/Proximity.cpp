@@ -12,7 +12,8 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kConeAhead = kPi / 6, kConeWhileWarned = kPi / 2, kConeOfDirection = kPi / 4;
 constexpr double kBehindMetres = 50;
-constexpr float kLeastHeading = -0.5f;  // below: unknown
+constexpr double kRadiiWhileWarned = 1.2;  // where one stands at the border, the receiver comes and goes
+constexpr float kLeastHeading = -0.5f;     // below: unknown
 
 // The rules of one search.
 struct Alarm {
@@ -26,7 +27,7 @@ struct Alarm {
     float defaultRadius =
         cameraRadius >= 1 ? cameraRadius : Config->Rutas.Radio_Default_Balizas_Ruta.GetValor();
 
-    double Reach() const { return std::max(defaultRadius, -cameraRadius); }
+    double Reach() const { return kRadiiWhileWarned * std::max(defaultRadius, -cameraRadius); }
 
     int RadiusOf(const TBaliza& waypoint) const {
         const int radius = cameraRadius < 0 ? int(-cameraRadius) : waypoint.Radio.AsInt();
@@ -37,14 +38,15 @@ struct Alarm {
     std::optional<double> SetOffBy(const TBaliza& waypoint) const {
         if (!plainOnesToo && HasOnlyKeptTexts(waypoint)) return {};
         const double distance = Distancia(waypoint.Coord, position);
-        if (distance < 0 || distance >= RadiusOf(waypoint)) return {};
+        const bool isWarned = std::ranges::count(warned, &waypoint) > 0;
+        if (distance < 0 || distance >= RadiusOf(waypoint) * (isWarned ? kRadiiWhileWarned : 1)) return {};
         if (heading < kLeastHeading) return distance;
         if (waypoint.GetRumbo() >= 0 &&
             std::abs(Diferencia_Rumbos(waypoint.GetRumbo(), heading)) >= kConeOfDirection)
             return {};
         const double aside =
             cameras ? Diferencia_Rumbos(Demora_Coords(position, waypoint.Coord, false), double(heading)) : 0;
-        const double cone = std::ranges::count(warned, &waypoint) ? kConeWhileWarned : kConeAhead;
+        const double cone = isWarned ? kConeWhileWarned : kConeAhead;
         if (std::abs(aside) < cone) return distance;
         return distance < kBehindMetres ? std::optional(-distance) : std::nullopt;
     }

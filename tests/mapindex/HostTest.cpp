@@ -129,6 +129,25 @@ TEST_F(Host, AChangedGeoTiffKeepsItsPlace) {
     }
 }
 
+TEST_F(Host, AWebMapFollowsItsDefinitionAndKeepsItsColour) {
+    const auto define = [&](const char* east) {
+        Write("a.vwms", std::string("WEB=http://a/?\nPARAMS=&\nLAT1=41\nLON1=2\nLAT2=42\nLON2=") + east);
+    };
+    define("3");
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("a.vwms"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr));
+    map.transparentColour = 0x0101;
+    ASSERT_TRUE(map.GravateComo(map.nombre, error, nullptr, nullptr)) << error.c_str();
+    define("4");
+    for (const char* file : {"a.vwms", "a.imp"}) {
+        TMapa again;
+        ASSERT_TRUE(again.Lee(In(file), error, nullptr)) << error.c_str();
+        EXPECT_EQ(again.transparentColour, 0x0101);
+        EXPECT_EQ(again.nombre, In(file));
+        ExpectExtent(again, {2, 41, 4, 42}, 0.01);
+    }
+}
+
 TEST_F(Host, AnImageWritesNoVectorMap) {
     MakeGeoTiff("a.tif", "2 42 3 41");
     Run("gdal_translate -of PNG -co WORLDFILE=YES a.tif scan.png");

@@ -119,6 +119,7 @@ TEST_F(Index, SeveralWordsAreFoundInAnyOrderInNamesTitlesAndFolders) {
     Write("tracks/Teruel/2021-06-13.gpx", track(""));
     Write("tracks/2021/a.gpx", track("Sierra de Teruel 2021-06"));
     Write("tracks/2022-06-12_teruel.gpx", track(""));
+    Write("tracks/Ho\u0308hle.gpx", track(""));  // as macOS writes it
     index.Crea_Indice(nullptr, false);
     const auto found = [&](const char* typed) {
         std::string names;
@@ -129,6 +130,8 @@ TEST_F(Index, SeveralWordsAreFoundInAnyOrderInNamesTitlesAndFolders) {
     EXPECT_EQ(found("2021-06 teruel"), "~2021-06-12_teruel.gpx ~a.gpx ~2021-06-13.gpx ");
     EXPECT_EQ(found(" teruel 2021-06 "), "~2021-06-12_teruel.gpx a.gpx ~2021-06-13.gpx ");
     EXPECT_EQ(found("ALBARRACIN"), "2021-06-12_teruel.gpx ");
+    for (const char* typed : {"höhle", "HOHLE", "Ho\u0308hle"})
+        EXPECT_EQ(found(typed), "Ho\u0308hle.gpx ") << typed;
     EXPECT_EQ(found("tracks"), "");
     EXPECT_EQ(found("teruel madrid"), "");
 }

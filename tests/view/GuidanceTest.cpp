@@ -237,6 +237,8 @@ TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
     Go({0, 0});
     EXPECT_EQ(Alerted("Spring"), 2);
     EXPECT_EQ(Alerted("Far"), 0);
+    for (const double wavers : {153, 147, 153, 147}) Stand({10, wavers});
+    EXPECT_EQ(Alerted("Spring"), 3);
 }
 
 TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {

@@ -48,6 +48,7 @@ TEST_F(WaypointList, SearchesAgreeWithAPlainWalkAfterRandomEdits) {
         ASSERT_NEAR(Distancia(here, list[list.Localiza_Proxima_Baliza(here)].Coord), nearest, nearest * 0.01);
         float distance = 0;
         VectorS<TBaliza*> alarms;
+        list.lastNear.clear();  // those would warn for a while longer
         const bool alarm = list.Busca_Proximidad(here, -1, 0, distance, alarms);
         ASSERT_NEAR(alarm ? distance : 1e9, nearestAlarm, 40) << round;
     }

@@ -24,6 +24,17 @@ std::string_view FirstLetter(std::string_view text, int codepage) {
 bool IsLetterAlone(std::string_view text, size_t at) {
     return IsAscii(text[at]) && std::isalpha(text[at]) && (!at || text[at - 1] == ' ' || text[at - 1] == '-');
 }
+
+// macOS writes the accents of file names as marks behind their letters: U+0300 to U+036F.
+void DropMarks(std::string& text, size_t from) {
+    constexpr char kLead = '\xCC', kLastLead = '\xCD', kEnd = '\xB0';
+    for (size_t at = from; at + 1 < text.size();)
+        if (text[at] == kLead || (text[at] == kLastLead && text[at + 1] < kEnd))
+            text.erase(at, 2);
+        else
+            at++;
+}
+
 }  // namespace
 
 static void Append(std::string& out, std::string_view text, int codepage, bool folded) {
@@ -39,6 +50,7 @@ static void Append(std::string& out, std::string_view text, int codepage, bool f
     const std::string_view curly = CurlyApostrophe(codepage);
     const size_t start = out.size();
     out += letters.View();
+    if (folded && codepage == kUtf8) DropMarks(out, start);
     for (size_t at = start; !curly.empty() && (at = out.find(curly, at)) != std::string::npos; at++)
         out.replace(at, curly.size(), "'");
 }

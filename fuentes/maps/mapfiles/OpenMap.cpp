@@ -44,10 +44,30 @@ bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*>
                                [&](const char* extension) { return file.es_extension(extension); });
 }
 
+// A web map's definition may have got another size since the map file was written: then its place counts, and
+// the file's colours.
+bool ReadMapFile(TMapa& map, const TStringNomFitx& file, DString& error, bool headerOnly,
+                 const char* options) {
+    if (!map.Lee_Chart_IMP(file, error, headerOnly, options)) return false;
+    TMapa now;
+    TStringNomFitx definition;
+    DString ignored;
+    bool projectionKnown = true;
+    if (!map.remote || !map.Obten_Path_Dib(definition) ||
+        !now.Lee_Chart_PlugIn(definition, ignored, projectionKnown) ||
+        (now.imageWidth == map.imageWidth && now.imageHeight == map.imageHeight))
+        return true;
+    map.points.Vacia();
+    map.explicitZone = false;
+    const bool placed = map.Lee_Chart_PlugIn(definition, error, projectionKnown) && projectionKnown;
+    map.nombre = file;
+    return placed;
+}
+
 bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
                 bool headerOnly, const char* options) {
     if (file.es_extension("IMP")) {
-        return map.Lee_Chart_IMP(file, error, headerOnly, options) &&
+        return ReadMapFile(map, file, error, headerOnly, options) &&
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
     }
     const bool byPlugIn = PlugInFormats.EsFicheroMapa(file);
@@ -55,7 +75,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         // Plug-ins write no vectors but shapefiles: what is drawn on others needs a file of its own.
         map.bits.nuevo = PlugInFormats.EsFicheroVectImport(file) && !file.es_extension("shp");
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own)) {
-            const bool read = map.Lee_Chart_IMP(own, error, headerOnly, options);
+            const bool read = ReadMapFile(map, own, error, headerOnly, options);
             map.nombre = file;
             return read;
         }

@@ -6,11 +6,13 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/choosers/TForm_Seleccion_Objetos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "frames/chat/TFrame_Chat.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "net/http/HttpTransfer.h"
 #include "online/friends/TFrMessage.h"
 #include "online/friends/TFriendChat.h"
 #include "online/friends/TFriends.h"
@@ -192,6 +194,15 @@ void Click_Command_Popup_Archivo_Stop_Share_withFriends(CommandCall& call) {
     Tell(call.view, Friends(call.view).StopShareFile(file, error), error);
 }
 
+// They don't go with a waypoint, and their paths name the user's folders.
+void LeaveLocalFiles(TBaliza& waypoint) {
+    if (std::string_view(waypoint.GetURL()).starts_with("file:")) waypoint.SetURL("");
+    if (!waypoint.Contenedor) return;
+    VectorP<TFitxCont>& files = waypoint.Contenedor->fitxers;
+    for (int i = files.Numero(); i-- > 0;)
+        if (!IsWebAddress(files[i].nombre.View())) files.Elimina(i);
+}
+
 // What comes from a friend is data: a copy of it is opened, and never run as a script or a job.
 void OpenFriendFile(TVisor_VarnoGPS& view, const DString& address, const DString& name) {
     TStringNomFitx file = GestorArchivosTemporales.Nuevo(
@@ -255,7 +266,9 @@ void Click_Command_Popup_SendTo_Friend_paso2(TVisor_VarnoGPS& view, TElementoGPS
     TStringNomFitx file = sent.nombre, temporary;
     if (auto* waypoint = dynamic_cast<TBaliza*>(&sent)) {
         TBalizas only;
-        only.Anyade(*std::make_unique<TBaliza>(*waypoint).release());
+        auto copy = std::make_unique<TBaliza>(*waypoint);
+        LeaveLocalFiles(*copy);
+        only.Anyade(*copy.release());
         file = temporary = GestorArchivosTemporales.Nuevo(
             TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre << ".wpt").View())));
         if (!only.GravateComo(file, error, nullptr)) return view.ShowError(error);

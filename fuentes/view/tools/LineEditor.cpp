@@ -199,8 +199,10 @@ LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p) {
     return {search.idx_poli, search.idx_punto, search.idx_segmento};
 }
 
-// The nearest one, for a line of a map.
+// The nearest one, for a line of a map. Between its points it is caught only by a click right on it: a path
+// may run beside it.
 LineEditor::Located LineEditor::RoadAt(const TPointIG& p) {
+    constexpr float kShareBetweenPoints = 0.33f;
     const TPolilineaCoords* const line = lines->Selected();
     TPuntoCoord place;
     if (EditsTrack() || !line || line->tipo != POLIL__LINEA || !view_.GetCoordsPantallaSuperf(p, place))
@@ -216,7 +218,10 @@ LineEditor::Located LineEditor::RoadAt(const TPointIG& p) {
         if (road == line || road->tipo != POLIL__LINEA || !filter.Shows(*road) || !road->capa ||
             !road->capa->clase_ruta || !road->Localiza_Punto_Polilinea(place, search))
             continue;
-        reach = float(Distancia(place, search.punto));
+        const float distance = float(Distancia(place, search.punto));
+        if (search.idx_punto < 0 && distance > kShareBetweenPoints * Config->PickTolerancePixels * scale)
+            continue;
+        reach = distance;
         nearest = {lines->lineas.Busca_Numero(road), search.idx_punto, search.idx_segmento, search.punto};
     }
     return nearest;
