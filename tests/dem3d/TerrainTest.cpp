@@ -118,6 +118,15 @@ TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     EXPECT_EQ(pixel(kHole, kHole + 1), pixel(kFar, kFar));
 }
 
+TEST(HeightColours, LandBelowAMetreIsNoSea) {
+    constexpr HeightUnit kQuarters{.lowest = -6, .fractionBits = 2};
+    constexpr int kSeaLevel = 24;
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel - 1), -1);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel), 0);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel + 1), 1);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel + 11), 2);
+}
+
 TEST(HeightColours, ShadingGoesOnAcrossTheBorderOfTwoTiles) {
     constexpr int kSide = 8;
     const auto shade = [](int from, int rows, TDibIG** neighbours, TDibIG& heights, TDibIG& greys) {

@@ -11,7 +11,11 @@ enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 
 // What a sample of 16 bits stands for: metres, or parts of a metre above `lowest`.
 struct HeightUnit {
     int lowest = 0, fractionBits = 0;
-    int Metres(int sample) const { return lowest + (sample >> fractionBits); }
+    // Rounded down, but land stays land.
+    int Metres(int sample) const {
+        const int metres = lowest + (sample >> fractionBits), rest = sample & ((1 << fractionBits) - 1);
+        return metres == 0 && rest ? 1 : metres;
+    }
 };
 
 // Filters that turn tiles of 16-bit heights into pictures. They read the settings of the section "DEM" for
