@@ -659,7 +659,7 @@ TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
     here = {0, 0};
     Run(CMD_StartRecording);
     const TTempsUTC start = now;
-    for (const double wrong : {-3e8, 3e8, 0.}) {
+    for (const double wrong : {-3e8, -5., 3e8 + 5, 0.}) {
         Go({0, here.y + 200});
         now += wrong;
     }
@@ -667,7 +667,7 @@ TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
     const auto saved = Read(Recording().nombre);
     EXPECT_NEAR(saved->puntos[0].Temps - start.Segs1970(), 0, 10);
     EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
-    EXPECT_NEAR(saved->distancia, 595, 6);
+    EXPECT_NEAR(saved->distancia, 790, 6);
 }
 
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
