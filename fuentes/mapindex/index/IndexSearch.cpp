@@ -39,19 +39,24 @@ std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, i
     }
 }
 
-// Frames of neighbours overlap, and say little of where their roads end.
-bool HasNearerRoads(const TMapa& map, const TMapa& than, const TPuntoCoord& place) {
-    return map.kind & than.kind & MAPKIND_Routable && place.Rellenado() &&
-           TMapaVectorialFast::DistanceToJunction(map.vectorFile, place) <
-               TMapaVectorialFast::DistanceToJunction(than.vectorFile, place);
-}
-
-// As the editions of a map do, and neighbours don't.
 bool CoverTheSame(const IndexBox& a, const IndexBox& b) {
     constexpr double kMostShare = 0.1;
     const double width = (a.maxX - a.minX) * kMostShare, height = (a.maxY - a.minY) * kMostShare;
     return std::abs(a.minX - b.minX) <= width && std::abs(a.maxX - b.maxX) <= width &&
            std::abs(a.minY - b.minY) <= height && std::abs(a.maxY - b.maxY) <= height;
+}
+
+// Of two that are as fine. Frames of neighbours overlap, and say little of where their roads end: the nearer
+// roads count. Editions of a map have about the same frame and roads: there it is the newer one.
+bool IsBetter(const TChartIndex& map, const TChartIndex& than, const TPuntoCoord& place) {
+    constexpr double kBuiltMeanwhile = 100;  // metres
+    const bool coverTheSame = CoverTheSame(map.box, than.box), isNewer = map.fileDate > than.fileDate;
+    if (!(map.kind & than.kind & MAPKIND_Routable) || !place.Rellenado()) return coverTheSame && isNewer;
+    const double distance = TMapaVectorialFast::DistanceToJunction(map.vectorFile, place);
+    const double other = TMapaVectorialFast::DistanceToJunction(than.vectorFile, place);
+    const bool areEditions =
+        coverTheSame && (distance == other || std::abs(distance - other) < kBuiltMeanwhile);
+    return areEditions ? isNewer : distance < other;
 }
 
 template <class CostOf>
@@ -66,12 +71,7 @@ int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool ski
         const std::optional<double> cost = costOf(map);
         const std::pair rank(lastResort, cost.value_or(0));
         if (!cost || (best >= 0 && rank > least) || !index.MapaCabeRam(position)) continue;
-        if (best >= 0 && rank == least) {
-            const TChartIndex& other = index.Map(best);
-            if (CoverTheSame(map.box, other.box) ? map.fileDate <= other.fileDate
-                                                 : !HasNearerRoads(map, other, place))
-                continue;
-        }
+        if (best >= 0 && rank == least && !IsBetter(map, index.Map(best), place)) continue;
         best = position;
         least = rank;
     }
