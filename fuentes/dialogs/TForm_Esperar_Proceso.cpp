@@ -1,10 +1,12 @@
 #include "dialogs/TForm_Esperar_Proceso.h"
 
-#include <wx/app.h>
+#include <wx/evtloop.h>
+#include <wx/utils.h>
 
 #include <memory>
 #include <mutex>
 
+#include "base/Platform.h"
 #include "base/TMonitorProc.h"
 #include "files/translations/TIdiomaDef.h"
 #include "vcl/TTimer.h"
@@ -29,6 +31,15 @@ TForm_Esperar_Proceso* SetCurrent(TForm_Esperar_Proceso* form) {
 // Work that the main thread does itself: the window stands beside it and is refreshed between its steps.
 std::unique_ptr<TForm_Esperar_Proceso> withoutThread;
 
+// For this window only, and not until none is left: while a track is played, there is always one more.
+void TakeEvents(wxWindow& window) {
+    constexpr double kLongestMs = 100;
+    const wxWindowDisabler others(&window);
+    wxEventLoopBase* const loop = wxEventLoopBase::GetActive();
+    const double start = GetTickCountAdvD();
+    while (loop && loop->Pending() && GetTickCountAdvD() - start < kLongestMs) loop->Dispatch();
+}
+
 bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* text, const char* title, bool& notResponding,
                              EModoProcesosLentos mode, bool) {
     switch (mode) {
@@ -44,7 +55,7 @@ bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* text, const cha
         case MPL_Refresh:
             if (withoutThread) {
                 withoutThread->TimerVentanaEsperarTimer(nullptr);
-                wxTheApp->SafeYieldFor(withoutThread.get(), wxEVT_CATEGORY_UI | wxEVT_CATEGORY_USER_INPUT);
+                TakeEvents(*withoutThread);
             }
             return true;
         case MPL_End:
