@@ -613,6 +613,13 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     EXPECT_EQ(named(1), "Soil");
     Run(CMD_Undo);
     EXPECT_EQ(named(1), "Ground");
+    VectorP<TElementoGPS> both(2, 2, false);
+    for (const int i : {1, 2}) both.Anyade(&lines.capas.lista[i]);
+    view->SetObjetosSeleccionados(both);
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_LayerName, name));
+    EXPECT_EQ(named(1) + named(2), "SoilSoil");
+    Run(CMD_Undo);
+    EXPECT_EQ(named(1) + named(2), "GroundAir");
 
     static const TDibIGyMask icon;  // points refer to it
     ASSERT_TRUE(view->DropIconHere({300, 200}, icon));
