@@ -1,6 +1,8 @@
 #pragma once
 
+#include <vector>
+
 class TElementoGPS;
 
-// Whether the user lets go the signature that somebody else gave the file. Nothing has changed then.
-bool AskToLoseSignature(const TElementoGPS& file);
+// Whether the user lets go the signatures that somebody else gave the files. Nothing has changed then.
+bool AskToLoseSignature(const std::vector<const TElementoGPS*>& files);

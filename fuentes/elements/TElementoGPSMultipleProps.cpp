@@ -11,6 +11,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/io/FileStamps.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
@@ -154,8 +155,9 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString&
         // it may still be read
         for (const TElementoGPS& e : elems)
             if (&e != &from && e.nombre == t) return true;
-        // A file that isn't its own: the user wasn't asked about it.
-        return !(from.nombre == t) && FindReplaced(t, old);
+        // A file that isn't its own, or no longer: the user wasn't asked about it.
+        const bool isItsOwn = from.nombre == t && !FileStamps::ChangedElsewhere(t);
+        return !isItsOwn && FindReplaced(t, old);
     };
     for (TElementoGPS& e : elems) {
         const DString base = e.nombre.nom_fitx_sinext();
@@ -171,6 +173,7 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString&
         change.unlock();
         const bool written = e.GravateComo(itsOwn, reason, m, options);
         change.lock();
+        if (written) FileStamps::Remember(itsOwn);
         if (TMonitorProc::HayStop(m)) return false;
         if (!written && !reason.strlen())
             TFicheroZKV::ComposeStringError(reason, TFicheroZKV::MF_Write, itsOwn);

@@ -14,6 +14,7 @@
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 
 TElementoGPS* TElementoGPS::GetPadreTipo(TTipoObjetoGPS type) {
@@ -107,9 +108,11 @@ bool TElementoGPS::Obten_Estado_Boton(int command, int& state, int&, bool& activ
     return true;
 }
 
-bool AskToLoseSignature(const TElementoGPS& file) {
+bool AskToLoseSignature(const std::vector<const TElementoGPS*>& files) {
+    std::vector<DString> names;
+    for (const TElementoGPS* file : files) names.push_back(file->nombre.nom_fitx_ext());
     // "The file is signed, and a change makes the..."
-    const DString question = file.nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
+    const DString question = FirstLines(names) << ": " << PtrIdiomaDef->Vuelos[124];
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 
@@ -120,7 +123,7 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     enum { RenewOwn = 1, DropAny = 2 };
     const int signature = Tipo_Firma();
     if (signature == Unsigned || (signature == OwnSignature && !alsoOwn)) return true;
-    if (!AskToLoseSignature(*this)) return false;
+    if (!AskToLoseSignature({this})) return false;
     Cancela_Firma(alsoOwn ? RenewOwn : DropAny);
     return true;
 }

@@ -81,6 +81,21 @@ TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
     maps.reliefs = nullptr;
 }
 
+TEST_F(TwoGrids, ShadeAMeadowSurveyedInCentimetresEvenly) {
+    colores_hipsometricos.Lee();
+    Add(Terrain{
+        .west = kWest, .north = kNorth, .cell = 1, .height = [](int, int row) {
+            return 1000 + 0.3 * row;
+        }}.ByGdal(files.Ruta() + "/meadow", "Float32", 32631));
+    maps.reliefs = &models;
+    maps.Actu_Relieves();
+    Look(utm, Ground(50, 50), 2);
+    Paint();
+    for (int south = 40; south < 60; south++)
+        EXPECT_TRUE(Shows(Seen(Ground(50, south)), Seen(Ground(50, 50)), 10)) << south;
+    maps.reliefs = nullptr;
+}
+
 TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     constexpr int kSide = 8, kHole = 3, kFar = 6;
     colores_hipsometricos.Lee();
@@ -101,6 +116,15 @@ TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     EXPECT_NE(pixel(kHole, kHole), pixel(kFar, kFar));
     EXPECT_EQ(pixel(kHole, kHole - 1), pixel(kFar, kFar));
     EXPECT_EQ(pixel(kHole, kHole + 1), pixel(kFar, kFar));
+}
+
+TEST(HeightColours, LandBelowAMetreIsNoSea) {
+    constexpr HeightUnit kQuarters{.lowest = -6, .fractionBits = 2};
+    constexpr int kSeaLevel = 24;
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel - 1), -1);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel), 0);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel + 1), 1);
+    EXPECT_EQ(kQuarters.Metres(kSeaLevel + 11), 2);
 }
 
 TEST(HeightColours, ShadingGoesOnAcrossTheBorderOfTwoTiles) {
@@ -186,7 +210,7 @@ TEST_F(TwoGrids, MergeWithOthersWhoseNodesLieBetween) {
         for (int column = 0; column < merged.columns; column++) {
             TPuntoCoord place;
             ASSERT_TRUE(merged.Obten_Coord(column, row, place));
-            ASSERT_NEAR(merged.Obten_Altura(column, row), Slope(place), 1.1) << column << " " << row;
+            ASSERT_NEAR(merged.Obten_Altura(column, row), Slope(place), 0.51) << column << " " << row;
         }
 }
 

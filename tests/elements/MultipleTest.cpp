@@ -6,6 +6,7 @@
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
+#include "files/io/FileStamps.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "geo/positions/TRectCoord.h"
 #include "support/TestElement.h"
@@ -98,16 +99,20 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
     std::filesystem::create_directories(dir);
     for (const char* n : {"/x/a.trk", "/y/A.trk", "/z/b.trk", "/w/a.gpx"}) Anyade(n, OBJ_Track);
     std::ofstream(dir / "b.igc") << "old";
+    const std::string open = dir / "open.igc";
+    Anyade(open.c_str(), OBJ_Track);
+    std::ofstream(open) << "yesterday's";
+    FileStamps::Remember(open.c_str());
+    std::ofstream(open) << "today's";
     DString error;
     EXPECT_TRUE(m.GravateComo((dir / "any.igc").c_str(), error, nullptr, nullptr));
     std::map<std::string, std::string> has;
     for (const auto& f : std::filesystem::directory_iterator(dir))
         std::getline(std::ifstream(f.path()), has[f.path().filename()]);
-    const std::map<std::string, std::string> expected = {{"a.igc", "/x/a.trk"},
-                                                         {"A (2).igc", "/y/A.trk"},
-                                                         {"b.igc", "old"},
-                                                         {"b (2).igc", "/z/b.trk"},
-                                                         {"a (3).igc", "/w/a.gpx"}};
+    const std::map<std::string, std::string> expected = {{"a.igc", "/x/a.trk"},     {"A (2).igc", "/y/A.trk"},
+                                                         {"b.igc", "old"},          {"b (2).igc", "/z/b.trk"},
+                                                         {"a (3).igc", "/w/a.gpx"}, {"open.igc", "today's"},
+                                                         {"open (2).igc", open}};
     EXPECT_EQ(has, expected);
     std::filesystem::remove_all(dir);
 }

@@ -113,8 +113,10 @@ TEST_F(Chat, EnterSendsAndEmptiesTheField) {
     TFrMessage* const sent = Friends_SendMessage(*view, Eva(), "by the menu", MSG_Text);
     ASSERT_TRUE(sent);
     EXPECT_FALSE(Eva().chat);  // her answer counts as seen only where it is
-    Friends().MessageSent(sent->localId, 0, "No net", false);
-    EXPECT_EQ(Friends().TakeFailedMessage(), sent);
+    TFrMessage* const next = Friends_SendMessage(*view, Eva(), "one more", MSG_Text);
+    for (const TFrMessage* message : {sent, next})
+        Friends().MessageSent(message->localId, 0, "No net", false);
+    for (const TFrMessage* message : {sent, next}) EXPECT_EQ(Friends().TakeFailedMessage(), message);
     EXPECT_EQ(Friends().TakeFailedMessage(), nullptr);
 
     view->Ejecuta_Comanda_Obj(CMD_Copy, sent);

@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "frames/lists/TPaginaWEBTabla.h"
@@ -306,6 +307,11 @@ TEST_F(Properties, EditsTextsInPlace) {
     Keys("\n");
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_STREQ(flight.nombre_corto, "noon");
+    TVolGPS other;
+    TElementoGPSMultipleProps both;
+    for (TVolGPS* one : {&flight, &other}) one->registro_g = "GABC", both.elems.Anyade(one);
+    EXPECT_TRUE(TPropertyEditorZKV::Verifica_Elem_Modificable(&both, CAMPO_TrackPilot));
+    EXPECT_EQ(messages.size(), 2u);  // one question for both
     panel->Init(e, nullptr, false);
 }
 

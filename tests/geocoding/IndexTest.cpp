@@ -249,7 +249,8 @@ TEST_F(Index, TakesSsForSharpSAndTheOtherWayAndUeForAnUmlaut) {
     for (const char* typed : {"Gießenstraße", "giessenstrasse", "Giessenstraße", "gies"})
         EXPECT_EQ(Answer(*index, Query(std::string("city=Weissbach;street=") + typed)).matches, 1) << typed;
     EXPECT_EQ(Answer(*index, Query("city=Nassau;street=Paßstrasse")).matches, 1);
-    EXPECT_THAT(Find("city=Duernst"), ElementsAre("Österreich,Dürnstein"));
+    for (const char* typed : {"Duernst", "Du\u0308rnst"})  // the mark stands alone, as macOS writes it
+        EXPECT_THAT(Find(std::string("city=") + typed), ElementsAre("Österreich,Dürnstein")) << typed;
     EXPECT_THAT(Find("city=Duernstein;street=donau"), ElementsAre("Österreich,Dürnstein,Donauweg"));
 }
 

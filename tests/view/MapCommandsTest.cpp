@@ -653,6 +653,18 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     std::ofstream(docs / "slope.dem") << "12345678";
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("slope.hdr")));
     EXPECT_TRUE(std::filesystem::exists(raiz / "card/slope.dem"));
+
+    std::filesystem::create_directories(docs / "other");
+    TElementoGPS& other = Show<TElementoGPS>(SavedWaypoints("other/flight.wpt"));
+    TElementoGPS& flight = Show<TElementoGPS>(SavedWaypoints("flight.wpt"));
+    document->selection.elems.Vacia(false);
+    for (TElementoGPS* e : {&other, &flight}) document->selection.elems.Anyade(e);
+    for (const auto& folder : {raiz / "card", docs}) {  // one of them lies in the second already
+        Run(CMD_SendToFolder, folder.c_str(), &document->selection);
+        for (const char* name : {"flight.wpt", "flight (2).wpt"})
+            EXPECT_TRUE(std::filesystem::exists(folder / name)) << folder;
+        EXPECT_FALSE(std::filesystem::exists(folder / "flight (3).wpt"));
+    }
 }
 
 TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {

@@ -655,19 +655,21 @@ TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
 }
 
 TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
-    Start();
-    here = {0, 0};
-    Run(CMD_StartRecording);
-    const TTempsUTC start = now;
-    for (const double wrong : {-3e8, 3e8, 0.}) {
-        Go({0, here.y + 200});
-        now += wrong;
+    for (const double old : {3e8, 86400.}) {  // by a day: the receiver is late at midnight
+        Start();
+        here = {0, 0};
+        Run(CMD_StartRecording);
+        const TTempsUTC start = now;
+        for (const double change : {-old, -5., old + 5, 0.}) {
+            Go({0, here.y + 200});
+            now += change;
+        }
+        Run(CMD_StopRecording);
+        const auto saved = Read(Recording().nombre);
+        EXPECT_NEAR(saved->puntos[0].Temps - start.Segs1970(), 0, 10);
+        EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
+        EXPECT_NEAR(saved->distancia, 790, 6);
     }
-    Run(CMD_StopRecording);
-    const auto saved = Read(Recording().nombre);
-    EXPECT_NEAR(saved->puntos[0].Temps - start.Segs1970(), 0, 10);
-    EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
-    EXPECT_NEAR(saved->distancia, 595, 6);
 }
 
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {

@@ -164,17 +164,22 @@ bool Tdem::Exporta_subDEM(const TRectCoordi& rect, Tdem& target, int budget, TMo
     const int step = budget > 0 && budget < nodes ? int(std::sqrt(nodes / budget)) + 1 : 1;
     target.SetLattice(*this, NodePlace(range.left, range.top), range.Ancho() / step + 1,
                       range.Alto() / step + 1, cellWidth * step, cellHeight * step);
+    if (bytesPerSample == sizeof(float)) target.bytesPerSample = sizeof(float);
     if (!target.Crea_new_mem(error)) return false;
 
     TMonitorProc::Start(monitor, target.rows);
-    std::vector<int16_t> source(size_t(range.Ancho() + 1));
-    for (int row = 0; row < target.rows; row++) {
-        ReadRow(range.top + row * step, range.left, source);
-        for (size_t at = 0; int16_t & height : target.RowInMemory(row))
-            height = source[at], at += size_t(step);
-        if (monitor && !monitor->Incre()) return false;
-    }
-    return true;
+    const auto copy = [&]<class Height>(std::vector<Height> source) {
+        for (int row = 0; row < target.rows; row++) {
+            ReadHeights<Height>(range.top + row * step, range.left, source);
+            for (size_t at = 0; Height & height : target.RowInMemory<Height>(row))
+                height = source[at], at += size_t(step);
+            if (monitor && !monitor->Incre()) return false;
+        }
+        return true;
+    };
+    const size_t width = size_t(range.Ancho() + 1);
+    return target.bytesPerSample == sizeof(float) ? copy(std::vector<float>(width))
+                                                  : copy(std::vector<int16_t>(width));
 }
 
 bool Tdem::Create_Vacio(const TProyeccion& wanted, double xMin, double yMin, double xMax, double yMax,

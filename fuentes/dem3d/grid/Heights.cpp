@@ -1,6 +1,7 @@
 // The height of a node, and of a place between nodes.
 #include <algorithm>
 
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/grid/Tdem.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "maps/raster/TLevelRaster_BASE.h"
@@ -225,6 +226,7 @@ bool Tdem::Obten_Extremos_Alturas_Rect(float& low, float& high, const TRectCoord
         !Retorna_Params_Gradilla(rect, range.left, range.right, range.top, range.bottom, true) ||
         !cells->largeImage->GetExtremIndexes(range, least, most))
         return false;
-    low = float(least), high = float(most);
+    const HeightUnit unit = raster_ ? HeightUnit() : filter_->unit;
+    low = float(unit.Metres(least)), high = float(unit.Metres(most));
     return true;
 }

@@ -23,10 +23,25 @@ TSizeIG ImageSize(const Tdem& grid, bool paged) {
                  : TSizeIG{std::max(grid.columns - 1, 1), std::max(grid.rows - 1, 1)};
 }
 
+// The finest one for heights with decimals: in whole metres each slope would be shaded as a staircase.
+// Its samples are above 0.
+HeightUnit UnitOf(std::span<const float> heights, const Tdem& grid) {
+    constexpr int kMostFractionBits = 8;
+    float low = HUGE_VALF, high = -HUGE_VALF;
+    for (const float height : heights)
+        if (!grid.IsHole(height)) low = std::min(low, height), high = std::max(high, height);
+    HeightUnit unit;
+    while (unit.fractionBits < kMostFractionBits &&
+           std::ldexp(high - low + 2, unit.fractionBits + 1) <= INT16_MAX && low <= high)
+        unit.fractionBits++;
+    if (unit.fractionBits) unit.lowest = TruncInt(std::floor(low)) - 1;
+    return unit;
+}
+
 // Serves the heights in memory as a top-down image of 16 bits: a pixel for each cell.
 class TDemGrandesBitmaps : public TVisorGrandesBitmaps {
 public:
-    explicit TDemGrandesBitmaps(const Tdem& grid) : grid_(grid) {
+    TDemGrandesBitmaps(const Tdem& grid, HeightUnit unit) : grid_(grid), unit_(unit) {
         const TSizeIG size = ImageSize(grid, false);
         width = size.cx, height = -size.cy;
     }
@@ -42,12 +57,14 @@ public:
             !params.dib->Crea(target.Ancho(), -target.Alto(), 16))
             return false;
         const int step = std::max(source.Ancho() / target.Ancho(), 1);
+        const float parts = float(1 << unit_.fractionBits), lowest = float(unit_.lowest);
         for (int y = 0; y < target.Alto(); y++) {
             auto* out = reinterpret_cast<int16_t*>(params.dib->mem->Row(y));
             for (int x = 0; x < target.Ancho(); x++) {
                 const float sample = grid_.Obten_Altura(source.left + x * step, source.top + y * step);
-                out[x] =
-                    int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::kHole : std::lround(sample));
+                out[x] = int16_t(grid_.IsHole(sample) || sample > INT16_MAX
+                                     ? Tdem::kHole
+                                     : std::lround((sample - lowest) * parts));
             }
         }
         return true;
@@ -55,19 +72,25 @@ public:
 
 private:
     const Tdem& grid_;  // it closes this before its heights go
+    const HeightUnit unit_;
 };
 
 }  // namespace
 
 void Tdem::Crea_vdem_hdr() {
     constexpr int kCellSide = 128;
+    memoryRaster_ = nullptr;
+    filter_->unit = {};
+    if (bytesPerSample == sizeof(float))
+        filter_->unit =
+            UnitOf({reinterpret_cast<const float*>(heights_.get()), size_t(columns) * size_t(rows)}, *this);
     CellCacheParams params;
     params.useThreads = false;  // copying is quicker than handing over
     params.quality = 0.75;
     params.celda_ancho = params.celda_alto = kCellSide;
     params.progressBars = false;
-    auto cache =
-        std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
+    auto cache = std::make_unique<TVisorVarnoGPSFormat_Cache>(
+        std::make_unique<TDemGrandesBitmaps>(*this, filter_->unit), params);
     DString ignored;
     cache->Abre("", ignored, true, nullptr, nullptr);
     cache->attached = true;
@@ -82,14 +105,14 @@ void Tdem::CreaChartDem(bool rebuild, TMonitorProc* monitor) {
     if (!map_) map_ = (ownMap_ = std::make_unique<TMapa>(this)).get();
     const TThreadBlockElem block(*map_, true, "Tdem::CreaChartDem");
     map_->Delete_Dib();
-    if (!raster_) Crea_vdem_hdr();
+    if (!filter_) filter_ = std::make_unique<TFiltroDibDem>();
+    raster_ ? void(filter_->unit = {}) : Crea_vdem_hdr();
     map_->nombre = nombre;
     map_->image = std::make_unique<TDibIGformat>();
     map_->image->largeImage = (raster_ ? raster_ : memoryRaster_)->largeImage;
     map_->image->owns_reader = false;
     Crea_Chart_Calibrado(*map_);
 
-    if (!filter_) filter_ = std::make_unique<TFiltroDibDem>();
     filter_->littleEndian = littleEndian_ || !raster_;
     filter_->twiceCell = TruncInt(2 * meanCell);
     filter_->noData = raster_ ? TruncInt(noData) : kHole;

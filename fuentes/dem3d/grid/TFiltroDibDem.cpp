@@ -37,12 +37,14 @@ using Beyond = std::array<std::vector<int16_t>, 4>;
 // How much darker than level ground each sample of a tile is. Beside a hole it counts as level.
 class Slopes {
 public:
-    Slopes(std::span<const int16_t> heights, int width, const Beyond& beyond, double twoSamplesMetres)
+    Slopes(std::span<const int16_t> heights, int width, const Beyond& beyond, double twoSamplesMetres,
+           HeightUnit unit)
         : heights_(heights.data()),
           beyond_(beyond),
           width_(width),
           height_(int(heights.size()) / width),
-          shift_(int(std::bit_width(unsigned(std::max(TruncInt(twoSamplesMetres), 0)))) - 8),
+          shift_(int(std::bit_width(unsigned(std::max(TruncInt(twoSamplesMetres), 0)))) - 8 +
+                 unit.fractionBits),
           darkness_(size_t(width)) {
         const int light = Config->DEM.Sombreado_Todo_DEM;
         sideways_ = LitFromTheSide();
@@ -119,7 +121,7 @@ inline int16_t TFiltroDibDemBase::Height(const TDibIG& tile, int x, int y) const
 }
 
 int16_t TFiltroDibDemBase::Step(int16_t height, int step) const {
-    return height == kHoleSample ? kHoleStep : ReduceVal(height, step);
+    return height == kHoleSample ? kHoleStep : ReduceVal(unit.Metres(height), step);
 }
 
 std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
@@ -156,7 +158,7 @@ bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, TDibIG** nei
     result.Crea_Paleta_Grises();
     const std::vector<int16_t> heights = Heights(source);
     const Beyond beyond = Borders(source, neighbours);
-    Slopes slopes(heights, source.Width(), beyond, twiceCell * scale);
+    Slopes slopes(heights, source.Width(), beyond, twiceCell * scale, unit);
     for (int y = 0; y < result.mem->Rows(); y++)
         std::ranges::transform(slopes.Row(y), result.mem->Row(y), [](int darkness) {
             return uint8_t(std::clamp(kLevelBrightness - darkness, kDarkestGrey, 255));
@@ -182,7 +184,7 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
     const std::vector<TColorIG> colours = low > high ? std::vector<TColorIG>() : ColoursBetween(low, high);
 
     const Beyond beyond = Borders(source, neighbours);
-    Slopes slopes(heights, width, beyond, twiceCell * scale);
+    Slopes slopes(heights, width, beyond, twiceCell * scale, unit);
     for (int y = 0; y < result.mem->Rows(); y++) {
         const int16_t* row = steps.data() + y * width;
         const int* darkness = shaded ? slopes.Row(y).data() : nullptr;

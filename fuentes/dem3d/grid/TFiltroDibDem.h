@@ -8,6 +8,16 @@
 // Where the light on the relief comes from, in the setting of that name.
 enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
 
+// What a sample of 16 bits stands for: metres, or parts of a metre above `lowest`.
+struct HeightUnit {
+    int lowest = 0, fractionBits = 0;
+    // Rounded down, but land stays land.
+    int Metres(int sample) const {
+        const int metres = lowest + (sample >> fractionBits), rest = sample & ((1 << fractionBits) - 1);
+        return metres == 0 && rest ? 1 : metres;
+    }
+};
+
 // Filters that turn tiles of 16-bit heights into pictures. They read the settings of the section "DEM" for
 // each tile, keep nothing between calls, and may work on several tiles at once.
 class TFiltroDibDemBase : public TFiltroDib {
@@ -26,13 +36,14 @@ public:
     bool littleEndian = true;
     int twiceCell;
     int noData = -9999;
+    HeightUnit unit;
 
 protected:
     bool Shade(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;  // 8-bit greys
     bool Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;
 
 private:
-    int16_t Height(const TDibIG& tile, int x, int y) const;
+    int16_t Height(const TDibIG& tile, int x, int y) const;  // in its unit
     int16_t Step(int16_t height, int step) const;
     std::vector<int16_t> Heights(const TDibIG& tile) const;
     std::array<std::vector<int16_t>, 4> Borders(const TDibIG& tile, TDibIG** neighbours) const;

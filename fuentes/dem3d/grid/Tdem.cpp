@@ -95,10 +95,6 @@ bool Tdem::Crea_new_mem(DString& error) {
     return InMemory();
 }
 
-std::span<int16_t> Tdem::RowInMemory(int row) {
-    return {reinterpret_cast<int16_t*>(heights_.get()) + int64_t{row} * columns, size_t(columns)};
-}
-
 // ---- Geometry
 
 void Tdem::PlaceFirstNode(const vector2D& node) {

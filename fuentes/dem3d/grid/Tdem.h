@@ -127,6 +127,13 @@ public:
     void ReadRow(int row, int firstColumn, std::span<float> out) const;  // holes are NaN
     // Whole metres; Hole for holes and for floats beyond 9999.
     void ReadRow(int row, int firstColumn, std::span<int16_t> out) const;
+    template <class Height>  // either of them; holes are kHole
+    void ReadHeights(int row, int firstColumn, std::span<Height> out) const {
+        ReadRow(row, firstColumn, out);
+        if constexpr (std::is_same_v<Height, float>)
+            for (float& height : out)
+                if (std::isnan(height)) height = kHole;
+    }
     bool Set_Altura(int column, int row, double height);  // false: not in memory, or outside
     void Verifica_Alturas_MaxMin();                       // finds `lowest` and `highest`, of a grid in memory
     bool Obten_Extremos_Alturas_Rect(float& low, float& high, const TRectCoordi& rect) const;
@@ -159,9 +166,12 @@ public:
     // A 16-bit lattice without heights, in the projection and datum of `model`.
     void SetLattice(const Tdem& model, const vector2D& firstNode, int columnCount, int rowCount, double width,
                     double height);
-    bool Crea_new_mem(DString& error);        // its heights, not set
-    std::span<int16_t> RowInMemory(int row);  // of a 16-bit grid
-    void HeightsChanged();                    // the map image shows them anew
+    bool Crea_new_mem(DString& error);  // its heights, not set
+    template <class Height>             // the type of its samples
+    std::span<Height> RowInMemory(int row) {
+        return {reinterpret_cast<Height*>(heights_.get()) + int64_t{row} * columns, size_t(columns)};
+    }
+    void HeightsChanged();  // the map image shows them anew
 
     // ---- As a map (MapImage.cpp) ----
     TMapa* Map() const { return map_; }  // may be null

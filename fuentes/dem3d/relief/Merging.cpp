@@ -24,6 +24,7 @@ struct TDemsXproy {
 
 // The sources from west to east. Where they overlap the first one with data counts. Heights that weren't in
 // memory are there only while rows cross them.
+template <class Height>
 class TListaDemsXproy {
 public:
     TListaDemsXproy(std::span<TRelieve* const> reliefs, const Tdem& output, DString& error,
@@ -37,8 +38,8 @@ public:
         for (TDemsXproy& source : sources_) Release(source);
     }
 
-    bool ReadRow(int row, std::span<int16_t> heights) {
-        std::ranges::fill(heights, int16_t(Tdem::kHole));
+    bool ReadRow(int row, std::span<Height> heights) {
+        std::ranges::fill(heights, Height(Tdem::kHole));
         for (TDemsXproy& source : sources_)
             if (SharesPlane(*source.grid) && !Crosses(*source.grid, row, kNodeReach)) Release(source);
         return std::ranges::all_of(std::array{kOnBorder, kNodeReach}, [&](double reach) {
@@ -70,7 +71,7 @@ private:
         if (std::exchange(source.opened, false)) source.grid->CloseBits();
     }
 
-    bool TakeRun(TDemsXproy& source, int row, double reach, std::span<int16_t> heights) {
+    bool TakeRun(TDemsXproy& source, int row, double reach, std::span<Height> heights) {
         const Tdem& grid = *source.grid;
         const vector2D start = grid.GridPosition(output_.NodePlace(0, row));
         const double step = output_.cellWidth / grid.cellWidth;
@@ -81,7 +82,7 @@ private:
         const bool sharesNodes = IsOnNode(start.y) && IsOnNode(firstNode) &&
                                  std::abs(step - std::round(step)) * (last - first) < kOnNode;
         if (first > last || (sharesNodes && reach == kNodeReach)) return true;
-        const std::span<int16_t> out = heights.subspan(size_t(first), size_t(last - first + 1));
+        const std::span<Height> out = heights.subspan(size_t(first), size_t(last - first + 1));
         if (std::ranges::find(out, Tdem::kHole) == out.end()) return true;
         if (!Open(source)) return false;
         sharesNodes ? CopyNodes(grid, TruncInt(std::round(start.y)), TruncInt(std::round(firstNode)),
@@ -90,10 +91,10 @@ private:
         return true;
     }
 
-    void CopyNodes(const Tdem& grid, int row, int firstNode, int step, std::span<int16_t> out) {
+    void CopyNodes(const Tdem& grid, int row, int firstNode, int step, std::span<Height> out) {
         above_.resize((out.size() - 1) * size_t(step) + 1);
-        grid.ReadRow(row, firstNode, above_);
-        const int16_t* const run = above_.data();
+        grid.ReadHeights<Height>(row, firstNode, above_);
+        const Height* const run = above_.data();
         if (step == 1) {
             for (size_t i = 0; i < out.size(); i++) out[i] = out[i] == Tdem::kHole ? run[i] : out[i];
         } else {
@@ -103,7 +104,7 @@ private:
     }
 
     // Between four nodes; beside holes it is the nearest one that counts.
-    void Interpolate(const Tdem& grid, double row, double firstNode, double step, std::span<int16_t> out) {
+    void Interpolate(const Tdem& grid, double row, double firstNode, double step, std::span<Height> out) {
         const auto nodeOf = [&](size_t i) {
             return std::clamp(firstNode + double(i) * step, 0.0, grid.columns - 1.0);
         };
@@ -111,27 +112,31 @@ private:
         const int top = int(y), begin = int(nodeOf(0)), end = int(std::ceil(nodeOf(out.size() - 1)));
         above_.resize(size_t(end - begin + 1));
         below_.resize(above_.size());
-        grid.ReadRow(top, begin, above_);
-        grid.ReadRow(std::min(top + 1, grid.rows - 1), begin, below_);
+        grid.ReadHeights<Height>(top, begin, above_);
+        grid.ReadHeights<Height>(std::min(top + 1, grid.rows - 1), begin, below_);
         const double down = y - top;
         for (size_t i = 0; i < out.size(); i++) {
             if (out[i] != Tdem::kHole) continue;
             const double x = nodeOf(i) - begin;
             const size_t left = size_t(x), right = std::min(left + 1, above_.size() - 1);
             const double across = x - double(left);
-            const int16_t nodes[] = {above_[left], above_[right], below_[left], below_[right]};
+            const Height nodes[] = {above_[left], above_[right], below_[left], below_[right]};
             out[i] = std::ranges::count(nodes, Tdem::kHole)
                          ? nodes[(down < 0.5 ? 0 : 2) + (across < 0.5 ? 0 : 1)]
-                         : int16_t(std::lround(std::lerp(std::lerp(nodes[0], nodes[1], across),
-                                                         std::lerp(nodes[2], nodes[3], across), down)));
+                         : Nearest(std::lerp(std::lerp(double(nodes[0]), double(nodes[1]), across),
+                                             std::lerp(double(nodes[2]), double(nodes[3]), across), down));
         }
     }
 
+    static Height Nearest(double height) {
+        return Height(std::is_same_v<Height, float> ? height : std::round(height));
+    }
+
     // Of a grid on another datum or in another projection.
-    bool TakePoints(TDemsXproy& source, int row, double reach, std::span<int16_t> heights) {
+    bool TakePoints(TDemsXproy& source, int row, double reach, std::span<Height> heights) {
         const Tdem& grid = *source.grid;
         for (int column = 0; column < output_.columns; column++) {
-            int16_t& height = heights[size_t(column)];
+            Height& height = heights[size_t(column)];
             TPuntoCoord place;
             vector2D projected;
             if (height != Tdem::kHole || !output_.Obten_Coord(column, row, place) ||
@@ -149,7 +154,7 @@ private:
     DString& error_;
     TMonitorProc* monitor_;
     std::vector<TDemsXproy> sources_;
-    std::vector<int16_t> above_, below_;  // rows of a source
+    std::vector<Height> above_, below_;  // rows of a source
 };
 
 bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
@@ -202,6 +207,16 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
     return true;
 }
 
+template <class Height>
+bool Fill(Tdem& output, std::span<TRelieve* const> reliefs, DString& error, TMonitorProc* monitor) {
+    TListaDemsXproy<Height> sources(reliefs, output, error, monitor);
+    TMonitorProc::Start(monitor, output.rows);
+    for (int row = 0; row < output.rows; row++)
+        if (!sources.ReadRow(row, output.RowInMemory<Height>(row)) || (monitor && !monitor->Incre()))
+            return false;
+    return true;
+}
+
 }  // namespace
 
 bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
@@ -216,16 +231,18 @@ bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorP
     Tdem output;
     if (!CanBeMerged(leading, error) || !PlanLattice(leading, area, level, output, error)) return false;
 
-    TListaDemsXproy sources(all_, output, error, monitor);
     if (target.es_extension("VDEM")) {
+        TListaDemsXproy<int16_t> sources(all_, output, error, monitor);
         const auto readRow = [&](int row, std::span<int16_t> heights) {
             return sources.ReadRow(row, heights);
         };
         return output.Guarda_RasterDEM_vdem(target, readRow, nullptr, error, monitor);
     }
-    if (!output.Crea_new_mem(error)) return false;
-    TMonitorProc::Start(monitor, output.rows);
-    for (int row = 0; row < output.rows; row++)
-        if (!sources.ReadRow(row, output.RowInMemory(row)) || (monitor && !monitor->Incre())) return false;
-    return output.GravateComo(target, error, nullptr, nullptr);
+    const bool withDecimals = std::ranges::any_of(
+        all_, [](const TRelieve* relief) { return relief->grid->bytesPerSample == sizeof(float); });
+    if (withDecimals) output.bytesPerSample = sizeof(float);
+    return output.Crea_new_mem(error) &&
+           (withDecimals ? Fill<float>(output, all_, error, monitor)
+                         : Fill<int16_t>(output, all_, error, monitor)) &&
+           output.GravateComo(target, error, nullptr, nullptr);
 }

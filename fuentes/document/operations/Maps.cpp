@@ -91,7 +91,7 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
                                               title))  // "Cutting out the elevation model"
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
-    cut.part.nombre.Cambia_Ext("VDEM");
+    cut.part.nombre.Cambia_Ext(cut.part.bytesPerSample == sizeof(float) ? "HDR" : "VDEM");  // keeps decimals
     ElemsIO.Guarda_Elemento_Como(cut.part);
 }
 

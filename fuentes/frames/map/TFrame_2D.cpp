@@ -1,7 +1,5 @@
 #include "frames/map/TFrame_2D.h"
 
-#include <wx/evtloop.h>
-
 #include "base/TRegistra.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -60,6 +58,7 @@ TFrame_2D::~TFrame_2D() {
     delete magnifier_.get();
     if (GetCaptureControl() == PaintBoxGPS) SetCaptureControl(nullptr);
     view_->Tool<FrameOfView>().frame = nullptr;
+    view_->Tool<ViewPainter>().paintNow = nullptr;
     view_->Tool<Scene3D>() = {};
     view_->context.onRepaint = nullptr;
     view_->context.onSelect = nullptr;
@@ -101,9 +100,8 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
     controller.Tool<Scene3D>().isPossible = [this] { return OpenGLDriverLoads(*PaintBoxGPS); };
-    controller.Tool<ViewPainter>().paintNow = [] {
-        if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI);
-    };
+    // No other events: while something moves, there is always one more.
+    controller.Tool<ViewPainter>().paintNow = [this] { PaintBoxGPS->Update(); };
     WindowCallbacks& window = controller.Window();
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
     window.onCursor = [this] { Actu_Cursor_Arrow(); };

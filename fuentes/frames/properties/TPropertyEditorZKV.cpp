@@ -6,6 +6,7 @@
 #include "dialogs/SelectDirectory.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/EachOf.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/TCoordsManager.h"
 #include "elements/TElementoGPS.h"
@@ -134,19 +135,27 @@ IDCcoord* TPropertyEditorZKV::Context() const { return view_ ? &view_->idc : nul
 
 // ---- What may be changed
 
-// The file whose foreign signature a change of the field breaks; null: none.
-static TElementoGPS* SignedFile(TElementoGPS& e, TEnumCampo field) {
-    const bool ofPoint = e.Tipo() == OBJ_TrackPoint && e.padre;
-    TElementoGPS& file = ofPoint ? *e.padre : e;
-    const bool breaks =
-        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(field));
-    return breaks ? &file : nullptr;
+// The files whose foreign signature a change of the field breaks.
+static std::vector<const TElementoGPS*> SignedFiles(TElementoGPS& e, TEnumCampo field) {
+    std::vector<const TElementoGPS*> files;
+    for (TElementoGPS* one : EachOf(e)) {
+        const bool ofPoint = one->Tipo() == OBJ_TrackPoint && one->padre;
+        const TElementoGPS* const file = ofPoint ? one->padre : one;
+        const bool breaks =
+            file->Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(field));
+        if (breaks && std::ranges::find(files, file) == files.end()) files.push_back(file);
+    }
+    return files;
+}
+
+static bool AreReadOnly(const std::vector<const TElementoGPS*>& files) {
+    return std::ranges::all_of(files, &TElementoGPS::EsSoloLectura);
 }
 
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo field) {
     if (!e || !e->Campo_Global_Editable(field)) return false;
-    const TElementoGPS* const file = SignedFile(*e, field);
-    return !file || (!file->EsSoloLectura() && AskToLoseSignature(*file));
+    const auto files = SignedFiles(*e, field);
+    return files.empty() || (!AreReadOnly(files) && AskToLoseSignature(files));
 }
 
 bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo field) {
@@ -217,8 +226,8 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
                                   TVisor_VarnoGPS* view, int key) {
     ControlExit();
     // Who is typing would answer a question unseen: it waits until he has done.
-    const TElementoGPS* const file = e && key && !HasList(*e, field) ? SignedFile(*e, field) : nullptr;
-    asksForSignature_ = file && !file->EsSoloLectura() && e->Campo_Global_Editable(field);
+    const bool types = e && key && !HasList(*e, field) && e->Campo_Global_Editable(field);
+    asksForSignature_ = types && !AreReadOnly(SignedFiles(*e, field));
     if (!asksForSignature_ && !Verifica_Elem_Modificable(e, field)) return false;
     if (!HasEditor(*e, field)) return false;
     view_ = view;
@@ -498,8 +507,8 @@ void TPropertyEditorZKV::ReadText() {
     refused_ = {};
     if (WithoutLastLines(text) == WithoutLastLines(previousText_)) return;
     if (asksForSignature_ && element_) {
-        const TElementoGPS* const file = SignedFile(*element_, field_);
-        if (file && !AskToLoseSignature(*file)) return;
+        const auto files = SignedFiles(*element_, field_);
+        if (!files.empty() && !AskToLoseSignature(files)) return;
         asksForSignature_ = false;
     }
     refused_ = {element_, field_, text};

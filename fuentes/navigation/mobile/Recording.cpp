@@ -23,6 +23,7 @@ enum KeepPoints { KEEP_ByTime = 0, KEEP_ByDistance = 1, KEEP_ByCourse = 2, KEEP_
 constexpr double kEarly = 0.1;               // some receivers tell 0.99 s and then 1.01 s
 constexpr double kSecondsBetweenSaves = 55;  // so that no more than a minute is ever unsaved
 constexpr int kContinuity = 120, kIntervalsOfContinuity = 30;
+constexpr double kHalfDay = 43200;
 constexpr double kTurnWorthKeeping = 7.5 / 90 * kRightAngle;
 constexpr double kLongestStep = 10000;
 constexpr float kLowestCountedAltitude = -555;
@@ -205,7 +206,10 @@ bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
     while (from > 0 && (points[from].Estado.joined || points[from - 1].Temps >= points[from].Temps - ahead))
         from--;
     MoveTimes(track, from, -ahead);
-    if (ahead > ContinuityWindow()) correction_ = {points[from].Temps, ahead};  // no gap is taken for it
+    if (ahead > kHalfDay)  // a wrong date: no pause is taken for it
+        correction_ = {points[from].Temps, ahead};
+    else
+        correction_.since = std::min<double>(correction_.since, points[from].Temps);
     return true;
 }
 

@@ -19,8 +19,12 @@ TFrMessage* TFriends::TakeNewMessage() { return BuscaMensajeID(std::exchange(new
 TFrMessage* TFriends::TakeReadMessage() { return BuscaMensajeID(std::exchange(readMessage_, 0)); }
 
 TFrMessage* TFriends::TakeFailedMessage() {
-    const auto found = messageByLocalId_.find(std::exchange(failedMessage_, 0));
-    return found == messageByLocalId_.end() ? nullptr : found->second;
+    while (!failedMessages_.empty()) {
+        const auto found = messageByLocalId_.find(failedMessages_.front());
+        failedMessages_.erase(failedMessages_.begin());
+        if (found != messageByLocalId_.end()) return found->second;
+    }
+    return nullptr;
 }
 
 int TFriends::GetNumeroMensajesTotal() const {
@@ -131,7 +135,7 @@ void TFriends::MessageSent(int localId, int serverId, const DString& error, bool
     } else {
         message.status = MSG_Failed;
         message.errorText = error;
-        if (!awaited) failedMessage_ = localId;
+        if (!awaited) failedMessages_.push_back(localId);
         ActuChats(0);  // one with a file isn't in its chat yet
     }
     messagesVersion++;

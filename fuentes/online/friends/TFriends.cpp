@@ -191,7 +191,8 @@ void TFriends::Vacia() {
     myself.Vacia();
     all_.Vacia();
     Retire(std::exchange(loading_, nullptr));
-    newMessage_ = readMessage_ = failedMessage_ = returned_ = 0;
+    newMessage_ = readMessage_ = returned_ = 0;
+    failedMessages_.clear();
 }
 
 // ---- Friends

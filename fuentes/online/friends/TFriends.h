@@ -35,7 +35,7 @@ public:
     // What is to be announced, each thing once. Null: nothing is.
     TFrMessage* TakeNewMessage();     // the last of those that came; the others are forgotten too
     TFrMessage* TakeReadMessage();    // ... of the user's own that were read
-    TFrMessage* TakeFailedMessage();  // ... that nobody waited for
+    TFrMessage* TakeFailedMessage();  // one that nobody waited for
     TFriend* TakeReturnedFriend();    // who was silent for long
 
     // ---- Connecting ----
@@ -135,8 +135,8 @@ private:
     std::unordered_map<int, TFriend*> friendById_;
     std::vector<std::unique_ptr<TFrMessage>> messages_;
     std::unordered_map<int, TFrMessage*> messageById_, messageByLocalId_;
-    // the numbers of what is to be announced
-    int newMessage_ = 0, readMessage_ = 0, failedMessage_ = 0, returned_ = 0;
+    int newMessage_ = 0, readMessage_ = 0, returned_ = 0;  // the numbers of what is to be announced
+    std::vector<int> failedMessages_;                      // those that waited together fail together
     TFriend all_;
     std::unique_ptr<TFriendLoading> loading_;
     bool loaded_ = false;

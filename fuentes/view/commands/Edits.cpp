@@ -96,7 +96,7 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
         return false;
     }
     const bool asks = signature == TVolGPS::kForeignSignature && VersionOf(file) != version;
-    const bool confirmed = !asks || AskToLoseSignature(file);
+    const bool confirmed = !asks || AskToLoseSignature({&file});
     if (asks && confirmed) file.Cancela_Firma(TVolGPS::kDropAnySignature);
     if (!confirmed && undo.TakeBack()) file.bits.modificado = wasChanged;
     view.Modificado_Objetos(false, &e);

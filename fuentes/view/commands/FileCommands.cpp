@@ -48,6 +48,7 @@ bool HasFile(const TElementoGPS& e) {
 }
 
 CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
+CommandState OfOneFile(Call call) { return {call.element->Tipo() != OBJ_Multiple && OfFile(call).enabled}; }
 // Not so one whose file was saved over by another element: that one's content lies there now.
 bool LiesOnDisk(TElementoGPS* e) {
     return MayDelete(*e) && HasFile(*e) && !(e->bits.nuevo && e->bits.modificado);
@@ -229,29 +230,59 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     if (failed.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[648], failed), MB_Error);
 }
 
-// With the files that belong to it: a map's image, attachments. The parameter is the folder.
+bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    if (e.Tipo() != OBJ_Multiple) return EnsureObjSaved(view, e);
+    view.Tool<Removals>().Finish();
+    VectorP<TElementoGPS> unsaved(10, 10, false);
+    for (TElementoGPS* file : EachOf(e))
+        if (!file->SavedOk()) unsaved.Anyade(file);
+    if (!unsaved.Numero()) return true;
+    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
+    view.SaveFiles(unsaved);
+    return std::ranges::all_of(EachOf(e), &TElementoGPS::SavedOk);
+}
+
+// The source of each target. Of several files of one name, the later ones get " (2)" and so on; what lies in
+// the folder already keeps its own.
+std::map<std::string, TStringNomFitx> CopiesIn(const DString& folder,
+                                               const VectorS<TStringNomFitx>& sources) {
+    std::map<std::string, TStringNomFitx> copies;
+    for (const bool liesThere : {true, false})
+        for (const TStringNomFitx& source : sources) {
+            TStringNomFitx target = source.nom_fitx_ext();
+            target.Set_Path(folder);
+            if (!OnDisk(source) || SameFile(source, target) != liesThere) continue;
+            const DString name = target.nom_fitx_sinext();
+            const auto isTaken = [&] {
+                const auto other = copies.find(target.c_str());
+                return other != copies.end() && !SameFile(other->second, source);
+            };
+            for (int n = 2; isTaken(); n++) target.Set_nom_fitx_sinext(DString(name) << " (" << n << ")");
+            copies.emplace(target.c_str(), source);
+        }
+    std::erase_if(copies, [](const auto& copy) { return SameFile(copy.second, copy.first.c_str()); });
+    return copies;
+}
+
+// With the files that belong to them: a map's image, attachments. The parameter is the folder.
 void Click_Command_Popup_SendTo_Other(CommandCall& call) {
-    TElementoGPS* const file = call.element;
+    TElementoGPS* const e = call.element;
     DString folder = call.param;
     // "Folder to copy it to"
-    if (!file || !file->IsFile() || !EnsureObjSaved(call.view, *file) ||
+    if (!e || !e->IsFile() || !EnsureAllSaved(call.view, *e) ||
         (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
         return;
     VectorS<TStringNomFitx> sources, attached;
-    file->Lista_Todos_Archivos(sources, attached);
-    sources.Anyade(file->nombre);
+    e->Lista_Todos_Archivos(sources, attached);
+    for (const TElementoGPS* file : EachOf(*e)) sources.Anyade(file->nombre);
     for (const TStringNomFitx& name : attached) sources.Anyade(name);
 
-    std::map<std::string, TStringNomFitx> copies;  // the source of each target
-    int replaced = 0;
-    for (const TStringNomFitx& source : sources) {
-        TStringNomFitx target = source.nom_fitx_ext();
-        target.Set_Path(folder);
-        if (OnDisk(source) && !SameFile(source, target) && copies.emplace(target.c_str(), source).second)
-            replaced += OnDisk(target);
-    }
-    if (replaced && !AskCarefully(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
-    const bool copied = RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
+    const auto copies = CopiesIn(folder, sources);
+    const bool replaces = std::ranges::any_of(copies, [](auto& copy) { return OnDisk(copy.first.c_str()); });
+    if (replaces && !AskCarefully(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
+    DString name;
+    e->Nom__Elemento(name);
+    const bool copied = RunSlowJob(name, [&](DString& error, TMonitorProc* monitor) {
         FileTransaction all;
         for (const auto& [target, source] : copies)
             if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
@@ -316,7 +347,7 @@ CommandRows FileCommands() {
         {CMD_SendToFolder, TABLE_AnyElement, Click_Command_Popup_SendTo_Other,
          [](Call call) { return CommandState{call.element && call.element->IsFile()}; }},
         {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},
-        {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
+        {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfOneFile},
         {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer,
          [](Call call) { return CommandState{*call.param || HasFile(*call.element)}; }},
         {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},

@@ -62,7 +62,8 @@ void SendToCloudStorage(CommandCall& call) {
 }
 
 CommandState WithFile(const CommandCall& call) {
-    return {*call.param || (call.element && call.element->GetPersistentElem())};
+    const bool isOne = call.element && call.element->Tipo() != OBJ_Multiple;
+    return {*call.param || (isOne && call.element->GetPersistentElem())};
 }
 
 // For a device they are copied to it; without a download, those of the last one.

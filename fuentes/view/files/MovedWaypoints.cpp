@@ -17,13 +17,19 @@ static TBalizas* SavesItself(TElementoGPS* file) {
 
 static bool IsSame(const TBaliza& a, const TBaliza& b) { return a.Coord == b.Coord && a == b; }
 
-static bool Holds(const TElementoGPS* file, const TBaliza& waypoint) {
-    constexpr double kNear = 0.00001;  // degrees
-    const auto* const list = dynamic_cast<const TBalizas*>(file);
-    const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
-    return list &&
-           std::ranges::any_of(list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false),
-                               [&](const TBaliza* other) { return IsSame(*other, waypoint); });
+static bool Holds(TElementoGPS* file, const TBaliza& waypoint) {
+    if (const auto* const list = dynamic_cast<const TBalizas*>(file)) {
+        constexpr double kNear = 0.00001;  // degrees
+        const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
+        const auto near = list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false);
+        return std::ranges::any_of(near, [&](const TBaliza* other) { return IsSame(*other, waypoint); });
+    }
+    if (!file || file->Tipo() != OBJ_ElementSet) return false;
+    VectorP<TElementoGPS> members(10, 10, false);
+    file->ObtenHijos_Adv(members, nullptr);
+    for (TElementoGPS& member : members)
+        if (Holds(&member, waypoint)) return true;
+    return false;
 }
 
 static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
@@ -36,15 +42,15 @@ MovedWaypoints::MovedWaypoints(TVisor_VarnoGPS& view) : view_(view) {}
 MovedWaypoints::~MovedWaypoints() = default;
 
 void MovedWaypoints::Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber) {
+    if (!SavesItself(from) && from) from = from->GetPersistentElem();
     if (!from || !into || from == into) return;
     const auto add = [&](TElementoGPS* old, TElementoGPS* present, bool isBack) {
         moved_.push_back({old, present, CopyOf(waypoint), cutNumber, isBack});
     };
     if (SavesItself(from)) return add(from, into, false);
     if (SavesItself(into)) return add(into, from, true);
-    const auto movesOn = std::ranges::find_if(moved_, [&](const Moved& moved) {
-        return IsSame(*moved.waypoint, waypoint) && moved.into == from->GetPersistentElem();
-    });
+    const auto movesOn = std::ranges::find_if(
+        moved_, [&](const Moved& moved) { return IsSame(*moved.waypoint, waypoint) && moved.into == from; });
     if (movesOn == moved_.end()) return;
     movesOn->isBack = true;
     add(movesOn->from, into, false);
@@ -125,6 +131,8 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
 void MovedWaypoints::Settle() {
     if (held_) return;
     std::set<std::tuple<const TElementoGPS*, double, double, std::string>> away;
+    std::set<TBalizas*> changed;  // afterwards, as each change costs their index
+    std::vector<std::pair<TBalizas*, std::unique_ptr<TBaliza>>> returned;
     std::erase_if(moved_, [&](Moved& moved) {
         TBalizas* const from = SavesItself(moved.from);
         if (!from || !view_.Verifica_Objeto(from))
@@ -136,14 +144,15 @@ void MovedWaypoints::Settle() {
             Holds(from, waypoint) || (moved.isBack && !Holds(into, waypoint)) ||
             !away.emplace(from, waypoint.Coord.Lon(), waypoint.Coord.Lat(), waypoint.nombre.View()).second;
         if (moved.isBack || (into && into->Modificado())) return false;
-        if (into) {
-            from->TeModifique();
-        } else {
-            from->Anyade(*CopyOf(waypoint).release());
-            view_.Modificado_Objetos(false, from);
-        }
+        changed.insert(from);
+        if (!into) returned.emplace_back(from, std::move(moved.waypoint));
         return true;
     });
+    for (auto& [from, waypoint] : returned) from->Anyade(*waypoint.release());
+    for (TBalizas* const from : changed) {
+        from->TeModifique();
+        view_.Modificado_Objetos(false, from);
+    }
 }
 
 MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS* only)

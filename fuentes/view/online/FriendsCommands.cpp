@@ -352,7 +352,7 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
         refresh = true;
     }
     if (friends.TakeReadMessage()) ThreadPitidos->Ejecuta_WAV("soundMessageReaded.wav", WAV_Alarm);
-    if (const TFrMessage* message = friends.TakeFailedMessage()) TellFailure(view, *message);
+    while (const TFrMessage* message = friends.TakeFailedMessage()) TellFailure(view, *message);
     if (refresh) view.Datos_Modificados(&friends);
 }
 

@@ -57,7 +57,7 @@ static TElementoGPS* SignedFlight(TElementoGPS& target, const TElementoGPS& e) {
 
 bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e) {
     const TElementoGPS* const flight = SignedFlight(target, e);
-    return !flight || flight->Tipo_Firma() != TVolGPS::kForeignSignature || AskToLoseSignature(*flight);
+    return !flight || flight->Tipo_Firma() != TVolGPS::kForeignSignature || AskToLoseSignature({flight});
 }
 
 TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int position, TElementoGPS& e,
