@@ -589,7 +589,7 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     TMapa& map = Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
     Run(CMD_EditVectorMap);
     TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
-    lines.capas.Anyade("Ground", false, 0, nullptr, nullptr, 1, -1);
+    for (const char* name : {"Ground", "Air"}) lines.capas.Anyade(name, false, 0, nullptr, nullptr, 1, -1);
     lines.capas.SetCapaActiva(nullptr);
     lines.capas.lista[0].bits.visible = false;
     const int layers = lines.capas.lista.Numero();
@@ -604,6 +604,23 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     EXPECT_STREQ(lines.LayerOf(lines[0])->nombre, "My drawings");
 
     Run(CMD_Undo);
+    TValCampo name(0, "Soil", nullptr);
+    const auto named = [&](int layer) { return std::string(lines.capas.lista[layer].nombre.c_str()); };
+    ASSERT_TRUE(ChangeField(document.get(), lines.capas.lista[1], CAMPO_LayerName, name));
+    Run(CMD_NewPoint), Click({200, 100});
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    while (lines.Numero()) Run(CMD_Undo);
+    EXPECT_EQ(named(1), "Soil");
+    Run(CMD_Undo);
+    EXPECT_EQ(named(1), "Ground");
+    VectorP<TElementoGPS> both(2, 2, false);
+    for (const int i : {1, 2}) both.Anyade(&lines.capas.lista[i]);
+    view->SetObjetosSeleccionados(both);
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_LayerName, name));
+    EXPECT_EQ(named(1) + named(2), "SoilSoil");
+    Run(CMD_Undo);
+    EXPECT_EQ(named(1) + named(2), "GroundAir");
+
     static const TDibIGyMask icon;  // points refer to it
     ASSERT_TRUE(view->DropIconHere({300, 200}, icon));
     EXPECT_EQ(drawn(), std::pair(1, 1));

@@ -32,10 +32,15 @@ struct Snapshot {
     }
 };
 
-// The lists of layers and of levels.
+// The lists of layers and of levels. Former steps of undo know each layer by its number.
 class LayerLists {
 public:
-    explicit LayerLists(const TCjtoPolilineasCoords& set) { layers_ = set.capas, levels_ = set.niveles; }
+    explicit LayerLists(const TCjtoPolilineasCoords& set) {
+        layers_ = set.capas, levels_ = set.niveles;
+        set.capas.ForEachLayer([this](TCapaPolilineas& layer) {
+            if (HasNumber(&layer)) numbers_.emplace_back(layer.idcapa, NumberOfElement(&layer));
+        });
+    }
     LayerLists(const LayerLists&) = delete;
 
     // They are what files keep of them.
@@ -44,7 +49,15 @@ public:
         const LayerLists present(set);
         set.capas = layers_, set.niveles = levels_;
         set.capas.LoadIcons();
+        const auto layers = set.capas.ById();
+        const auto pass = [&](const auto& numbers) {
+            for (const auto& [id, number] : numbers)
+                if (const auto layer = layers.find(id); layer != layers.end())
+                    PassNumber(number, *layer->second);
+        };
+        pass(present.numbers_), pass(numbers_);
         layers_ = present.layers_, levels_ = present.levels_;
+        numbers_ = present.numbers_;
         set.TeModifique();
     }
 
@@ -60,6 +73,7 @@ private:
 
     TCapasPolilineasMain layers_;
     TCapasPolilineas levels_{nullptr, true};
+    std::vector<std::pair<int, ElementNumber>> numbers_;  // by the ids of the layers
 };
 
 // All that the commands on a whole set change of a feature.

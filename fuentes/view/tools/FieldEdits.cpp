@@ -43,7 +43,13 @@ bool HasNameOfFile(TElementoGPS& e) {
 }  // namespace
 
 int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
-    if (e.Tipo() == OBJ_Multiple) return RememberWhole(document.undo, e);
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
+        int steps = RememberWhole(document.undo, e);
+        if (steps) return steps;
+        const TUndoEditElementoGPS::OneAction together(document.undo);  // layers can't be copied whole
+        for (TElementoGPS& member : several->elems) steps += RememberField(document, member, field);
+        return steps;
+    }
     TElementoGPS* const holder = HolderOf(e, field);
     if (!holder || !document.Verifica_Objeto(holder)) return 0;
     const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
