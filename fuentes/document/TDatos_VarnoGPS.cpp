@@ -4,6 +4,7 @@
 #include "document/Losses.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/NamesToSave.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -161,13 +162,16 @@ private:
     const int phone_ = TFicheroZKV_FTP::Session();
 };
 
+void DeleteOld(const TStringNomFitx& old, const TStringNomFitx& name) {
+    // On a card or phone that knows no capitals both names may be one file: the new one.
+    const bool onPhone = TFicheroZKV_FTP::SmellFTPPath_ZKV(old);
+    if (!(onPhone && name.Strcmpi(old) == 0) && !IsSameFile(name, old)) TFitxUtils::Delete_File(old);
+}
+
 void FinishRenaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNomFitx& old,
                     const TStringNomFitx& name) {
     e.nombre = name;
     if (old.View() == name.View()) return;
-    // On a card or phone that knows no capitals both names may be one file: the new one.
-    const bool onPhone = TFicheroZKV_FTP::SmellFTPPath_ZKV(old);
-    if (!(onPhone && name.Strcmpi(old) == 0) && !IsSameFile(name, old)) TFitxUtils::Delete_File(old);
     auto step = std::make_unique<Renaming>(document, e, old);
     if (document.undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
 }
@@ -186,6 +190,10 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
         undo.Empila(*e, TUndoEditElementoGPS::MODIFIES, false);
         // A member of a set has a mere name, though it may have had a file before.
         e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(name)) : fresh;
+        e->TeModifique();
+    } else if (!old.Obten_Carpeta().strlen()) {  // it has never been saved, and is when the user says where
+        fresh.Anyade_Ext_sinohay(old.extension());
+        FinishRenaming(*this, *e, old, UnusedName(*loaded_, fresh, e));
         e->TeModifique();
     } else {
         fresh.Anyade_Ext_sinohay(old.extension());
@@ -212,7 +220,7 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
         if (!ok)
             e->nombre = old;
         else if (!converts)  // another format may hold less than the old file, which stays
-            FinishRenaming(*this, *e, old, fresh);
+            DeleteOld(old, fresh), FinishRenaming(*this, *e, old, fresh);
     }
     ClearManagerFiles();
     return ok;

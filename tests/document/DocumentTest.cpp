@@ -188,6 +188,12 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "d.trk"));
     EXPECT_EQ(e.nombre, (docs / "B.trk").c_str());
     EXPECT_TRUE(exists("B.trk"));
+
+    TestElement fresh("Track from r.trk", nullptr, OBJ_Track);  // saved nowhere yet
+    fresh.fichero = true;
+    EXPECT_TRUE(datos->Renombra_Elemento(&fresh, "evening"));
+    EXPECT_STREQ(fresh.nombre, "evening.trk");
+    EXPECT_FALSE(std::filesystem::exists("evening.trk"));
     ElemsIO.SetCallbackMessageBox({});
 }
 

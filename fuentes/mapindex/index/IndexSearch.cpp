@@ -49,7 +49,7 @@ bool CoverTheSame(const IndexBox& a, const IndexBox& b) {
 // Of two that are as fine. Frames of neighbours overlap, and say little of where their roads end: the nearer
 // roads count. Editions of a map have about the same frame and roads: there it is the newer one.
 bool IsBetter(const TChartIndex& map, const TChartIndex& than, const TPuntoCoord& place) {
-    constexpr double kBuiltMeanwhile = 100;  // metres
+    constexpr double kBuiltMeanwhile = 0.0005;  // degrees: some 50 m
     const bool coverTheSame = CoverTheSame(map.box, than.box), isNewer = map.fileDate > than.fileDate;
     if (!(map.kind & than.kind & MAPKIND_Routable) || !place.Rellenado()) return coverTheSame && isNewer;
     const double distance = TMapaVectorialFast::DistanceToJunction(map.vectorFile, place);
