@@ -307,11 +307,16 @@ TEST_F(Properties, EditsTextsInPlace) {
     Keys("\n");
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_STREQ(flight.nombre_corto, "noon");
+    flight.registro_g = "GABC";
+    panel->editor.Activate({10, 10, 200, 30}, &flight, CAMPO_TrackStartingPlace, Box(), nullptr, 'M');
+    Keys("oon\n");  // in a list where one may also type
+    EXPECT_EQ(messages.size(), 2u);
+    EXPECT_STREQ(flight.despegue, "Moon");
     TVolGPS other;
     TElementoGPSMultipleProps both;
     for (TVolGPS* one : {&flight, &other}) one->registro_g = "GABC", both.elems.Anyade(one);
     EXPECT_TRUE(TPropertyEditorZKV::Verifica_Elem_Modificable(&both, CAMPO_TrackPilot));
-    EXPECT_EQ(messages.size(), 2u);  // one question for both
+    EXPECT_EQ(messages.size(), 3u);  // one question for both
     panel->Init(e, nullptr, false);
 }
 

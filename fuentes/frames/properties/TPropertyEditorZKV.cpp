@@ -502,15 +502,19 @@ static DString WithoutLastLines(DString text) {
     return text;
 }
 
+bool TPropertyEditorZKV::MayWriteTyped() {
+    if (!asksForSignature_ || !element_) return true;
+    const auto files = SignedFiles(*element_, field_);
+    if (!files.empty() && !AskToLoseSignature(files)) return false;
+    asksForSignature_ = false;
+    return true;
+}
+
 void TPropertyEditorZKV::ReadText() {
     const DString text(memo_->GetValue());
     refused_ = {};
     if (WithoutLastLines(text) == WithoutLastLines(previousText_)) return;
-    if (asksForSignature_ && element_) {
-        const auto files = SignedFiles(*element_, field_);
-        if (!files.empty() && !AskToLoseSignature(files)) return;
-        asksForSignature_ = false;
-    }
+    if (!MayWriteTyped()) return;
     refused_ = {element_, field_, text};
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);

@@ -79,6 +79,7 @@ private:
     void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
     bool RefusesNumber(const DString& text);
+    bool MayWriteTyped();
     void ReadText();
     void ReadDate();
 
