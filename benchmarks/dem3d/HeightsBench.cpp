@@ -174,7 +174,7 @@ void FillHalfTheGrid(benchmark::State& state) {
         Tdem grid;
         grid.LeeEx(TheFiles() / "big.hdr", error, nullptr, false, "/nofilter");
         for (int row = kSide / 4; row < 3 * kSide / 4; row++)
-            std::ranges::fill(grid.RowInMemory(row).subspan(1, kSide - 2), Tdem::kHole);
+            std::ranges::fill(grid.RowInMemory<int16_t>(row).subspan(1, kSide - 2), Tdem::kHole);
         state.ResumeTiming();
         grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::kLowestHeight, error, nullptr);
     }
