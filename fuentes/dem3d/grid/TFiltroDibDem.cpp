@@ -120,7 +120,7 @@ inline int16_t TFiltroDibDemBase::Height(const TDibIG& tile, int x, int y) const
     return height < Tdem::kLowestHeight || height == noData ? kHoleSample : height;
 }
 
-int16_t TFiltroDibDemBase::Step(int16_t height, int step) const {
+inline int16_t TFiltroDibDemBase::Step(int16_t height, int step) const {
     return height == kHoleSample ? kHoleStep : ReduceVal(unit.Metres(height), step);
 }
 

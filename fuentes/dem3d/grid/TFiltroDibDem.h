@@ -13,6 +13,7 @@ struct HeightUnit {
     int lowest = 0, fractionBits = 0;
     // Rounded down, but land stays land.
     int Metres(int sample) const {
+        if (!fractionBits) return sample;
         const int metres = lowest + (sample >> fractionBits), rest = sample & ((1 << fractionBits) - 1);
         return metres == 0 && rest ? 1 : metres;
     }
