@@ -1,6 +1,8 @@
 // Whatever way data takes to another place, it is saved there as it was.
 #include <wx/frame.h>
 
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "formats/SportNames.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
@@ -14,6 +16,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -231,31 +234,39 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
 }
 
 TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
-    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "<" undoes a move
-    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!"}) {
+    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "a~" gives the
+    // waypoint another name, "<" undoes a step
+    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!", "or", "or ra r!", "oa a~ ab a!",
+                                  "oa a~ ao", "oa ao a! oa a~ <"}) {
         SCOPED_TRACE(way);
         Start();
         PutFile(docs / "o.gpx",
                 "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'><name>hut</name></wpt></gpx>");
         for (const char* other : {"a.gpx", "b.gpx"})
             PutFile(docs / other, "<gpx><wpt lat='47' lon='7'/></gpx>");
-        const auto open = [&](char name) -> TBalizas& {
-            return Show<TBalizas>(File(std::string(1, name) + ".gpx"));
+        PutFile(docs / "r.gpx", "<gpx><rte><rtept lat='47' lon='7'/><rtept lat='48' lon='7'/></rte></gpx>");
+        const auto open = [&](char name) -> TBalizasBase& {
+            return Show<TBalizasBase>(File(std::string(1, name) + ".gpx"));
         };
         open('o').bits.autoguardar = true;
         std::istringstream steps(way);
         for (std::string step; steps >> step; view->Guarda_Elementos_autoguardar()) {
+            TValCampo name(0, "small hut", nullptr);
+            TBalizasBase& file = open(step[0] == '<' ? 'o' : step[0]);
             if (step == "<")
                 view->Tool<Removals>().Undo();
-            else if (TBalizas& file = open(step[0]); step[1] == '!')
+            else if (step[1] == '!')
                 EXPECT_TRUE(view->SaveFile(file));
+            else if (step[1] == '~')
+                EXPECT_TRUE(ChangeField(document.get(), file[file.Numero() - 1], CAMPO_WaypointName, name));
             else
                 Drag(file[file.Numero() - 1], open(step[1]), false);
         }
         answer = ANSWER_No;
-        EXPECT_TRUE(view->CloseFile(open('a')) && view->CloseFile(open('b')));
+        for (const char other : {'a', 'b', 'r'}) EXPECT_TRUE(view->CloseFile(open(other)));
         view->Guarda_Elementos_autoguardar();
         EXPECT_THAT(Lee(docs / "o.gpx"), testing::HasSubstr("hut"));
+        EXPECT_EQ(open('o').Numero(), 2);
     }
 }
 

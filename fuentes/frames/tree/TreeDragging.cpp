@@ -19,6 +19,7 @@
 #include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -350,13 +351,14 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
     TParamsInsertaHijo turn;
     turn.pos = parent.Indice_Subobjeto(&source);
     InFront order(parent, source, target);
+    const MovedWaypoints::Leaving leaving(source);
     if (!parent.Saca_Hijo(source)) {
         cancel();
         return false;
     }
     if ((done = Insert(target, source, pushed, error))) {
         order.Keep();
-        if (MainView()) MainView()->Tool<MovedWaypoints>().Dragged(*done, parent, *done);
+        if (MainView()) MainView()->Tool<MovedWaypoints>().Arrived(leaving, *done);
         return true;
     }
     if (parent.Inserta_Hijo(source, turn, error)) cancel();  // else undoing brings it back
