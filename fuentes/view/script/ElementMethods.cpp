@@ -12,6 +12,7 @@
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
@@ -23,7 +24,17 @@
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
+// Who saves such a file by hand is asked for another name: it may be damaged, and hold more than was read.
+static void KeepWhatWasNotRead(Call call, const TElementoGPS& element, const TStringNomFitx& file) {
+    const bool isReadWhole = dynamic_cast<const TBalizasBase*>(&element) || element.Tipo() == OBJ_ElementSet;
+    if (isReadWhole && element.bits.nuevo && file == element.nombre &&
+        TFitxUtils::Verifica_Existencia_Archivo(file))
+        // "parts of the file that this program doesn't read", "Please choose another name."
+        call.Fail(LossText(file, PtrIdiomaDef->DudazUZI[20223]) << " " << PtrIdiomaDef->DudazUZI[20211]);
+}
+
 void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const DString& options) {
+    KeepWhatWasNotRead(call, element, file);
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
