@@ -176,6 +176,14 @@ TEST_F(BuiltIns, DamagedFilesAndWhatCommandsSayAreToldOnceAtTheEnd) {
     EXPECT_THAT(messages,
                 testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"),
                                                             testing::EndsWith("no stray points."))));
+    const std::string whole = Contents(docs / "a.gpx");
+    for (const char* over : {"a.Save();", "a.SaveAs(folder + 'a.gpx');"})
+        EXPECT_THAT(Run(over), testing::AllOf(testing::StartsWith("!a.gpx"), HasSubstr("another name")));
+    EXPECT_EQ(Contents(docs / "a.gpx"), whole) << "the rest may be rescued by other means";
+    EXPECT_EQ(Run("a.SaveAs(folder + 'c.gpx'); a.Save(); a.SaveAs(folder + 'c.kml'); a.Close();"
+                  "a = VarnoGPS.Open(folder + 'c.kml'); a.Save();"),
+              "")
+        << "whole ones are written as before";
 }
 
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
