@@ -119,11 +119,12 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
     for (const Moved& moved : moved_) moved.waypoint->Cambia_Datums_Todo(from, to);
 }
 
-void MovedWaypoints::Moved::Locate() {
-    for (const ElementNumber number : std::views::reverse(numbers)) {
+// What was taken out has no parent; to ask the view for each of thousands would take seconds.
+void MovedWaypoints::Locate(Moved& moved) {
+    for (const ElementNumber number : std::views::reverse(moved.numbers)) {
         const TElementoGPS* const e = NumberedElement(number);
-        if (!e || !e->padre || e->padre->Indice_Subobjeto(e) < 0) continue;
-        if (TElementoGPS* const file = e->GetPersistentElem()) return void(place = file);
+        if (!e || !e->padre || !view_.Verifica_Objeto(e)) continue;
+        if (TElementoGPS* const file = e->GetPersistentElem()) return void(moved.place = file);
     }
 }
 
@@ -135,8 +136,9 @@ void MovedWaypoints::Settle() {
     for (Moved& moved : std::exchange(moved_, {})) {
         TBalizas* const own = SavesItself(moved.own);
         if (!own || !view_.Verifica_Objeto(own)) continue;  // that file is closed, and has it on the disk
-        moved.Locate();
+        // What closes a file settles before, so nothing has left it since.
         const bool isOpen = view_.Verifica_Objeto(moved.place);
+        if (isOpen) Locate(moved);
         if (isOpen && (moved.place == own || moved.place->Modificado())) {
             Add(std::move(moved));
             continue;

@@ -59,10 +59,10 @@ private:
         std::unique_ptr<TBaliza> waypoint;
         std::vector<ElementNumber> numbers;  // of itself, and of what was pasted for it
 
-        void Locate();
         bool IsAway() const { return own && place && own != place; }
     };
     void Add(Moved moved);
+    void Locate(Moved& moved);
 
     TVisor_VarnoGPS& view_;
     std::vector<Leaving> cut_;
