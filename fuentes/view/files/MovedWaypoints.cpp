@@ -1,7 +1,7 @@
 #include "view/files/MovedWaypoints.h"
 
+#include <map>
 #include <ranges>
-#include <set>
 
 #include "elements/EachOf.h"
 #include "files/folders/TFitxUtils.h"
@@ -45,7 +45,8 @@ void MovedWaypoints::Arrived(const Leaving& from, TElementoGPS& as) {
     if (!moved.waypoint || former == moved.own) moved.waypoint = CopyOf(*from.waypoint);
     if (dynamic_cast<TBaliza*>(&as) && byNumber_.emplace(NumberOfElement(&as), known).second)
         moved.numbers.push_back(NumberOfElement(&as));
-    if (moved.own) moved.own->TeModifique();  // it may have been saved without it since it was cut
+    // It may have been saved without it since it was cut.
+    if (moved.own && !moved.own->Modificado()) moved.own->TeModifique();
 }
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
@@ -118,31 +119,35 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
     for (const Moved& moved : moved_) moved.waypoint->Cambia_Datums_Todo(from, to);
 }
 
+// What was taken out has no parent; to ask the view for each of thousands would take seconds.
 void MovedWaypoints::Locate(Moved& moved) {
-    for (const ElementNumber number : std::views::reverse(moved.numbers))
-        if (const TElementoGPS* const e = NumberedElement(number); view_.Verifica_Objeto(e)) {
-            if (TElementoGPS* const file = e->GetPersistentElem()) moved.place = file;
-            return;
-        }
+    for (const ElementNumber number : std::views::reverse(moved.numbers)) {
+        const TElementoGPS* const e = NumberedElement(number);
+        if (!e || !e->padre || !view_.Verifica_Objeto(e)) continue;
+        if (TElementoGPS* const file = e->GetPersistentElem()) return void(moved.place = file);
+    }
 }
 
 void MovedWaypoints::Settle() {
     if (held_) return;
-    std::set<TBalizas*> changed;  // afterwards, as each change costs their index
+    // With those that are back. Afterwards, as each change costs their index.
+    std::map<TBalizas*, std::vector<std::unique_ptr<TBaliza>>> changed;
     byNumber_.clear();
     for (Moved& moved : std::exchange(moved_, {})) {
         TBalizas* const own = SavesItself(moved.own);
         if (!own || !view_.Verifica_Objeto(own)) continue;  // that file is closed, and has it on the disk
-        Locate(moved);
+        // What closes a file settles before, so nothing has left it since.
         const bool isOpen = view_.Verifica_Objeto(moved.place);
+        if (isOpen) Locate(moved);
         if (isOpen && (moved.place == own || moved.place->Modificado())) {
             Add(std::move(moved));
             continue;
         }
-        if (!isOpen) own->Anyade(*moved.waypoint.release(), -1, false);
-        changed.insert(own);
+        auto& returned = changed[own];
+        if (!isOpen) returned.push_back(std::move(moved.waypoint));
     }
-    for (TBalizas* const own : changed) {
+    for (auto& [own, returned] : changed) {
+        for (auto& waypoint : returned) own->Anyade(*waypoint.release(), -1, false);
         own->TeModifique();
         view_.Modificado_Objetos(false, own);
     }
