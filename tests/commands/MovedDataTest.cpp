@@ -9,6 +9,8 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/Distances.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/EveryElement.h"
 #include "support/Output.h"
@@ -302,6 +304,45 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+}
+
+TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
+    SavedSheet();
+    for (const char* name : {"c.imp", "b.imp", "a.imp"}) {
+        std::filesystem::copy(docs / "sheet.imp", docs / name);
+        Show<TMapa>(File(name));
+    }
+    TMapa &a = *document->Mapas().Busca_Mapa(File("a.imp")),
+          &b = *document->Mapas().Busca_Mapa(File("b.imp"));
+    Run(CMD_NewHyperMap);
+    TCjtoCharts& maps = document->Mapas();
+    TMapa& atlas = *maps.DisplayOrder().back();
+    const std::function<std::string(TElementoGPS&)> names = [&](TElementoGPS& map) {
+        VectorP<TElementoGPS> layers(4, 4, false);
+        map.ObtenHijos_Adv(layers, nullptr);
+        std::string text(1, map.nombre.nom_fitx_ext().c_str()[0]);
+        for (TElementoGPS& layer : layers) text += "+" + names(layer);
+        return text;
+    };
+    const auto shown = [&] {
+        std::string text;
+        for (TMapa* map : maps.DisplayOrder()) text += names(*map) + " ";
+        return text;
+    };
+    const std::vector<std::function<void()>> steps = {
+        [&] { Drag(b, atlas, false); },
+        [&] { Drag(a, atlas, false); },
+        [&] { tree_->frame->Desplaza_Orden_hijo2(atlas, b, 1); },
+        [&] { view->Elimina_Objeto(a, false, false); },
+    };
+    std::vector<std::string> states;
+    for (const auto& step : steps) states.push_back(shown()), step();
+    EXPECT_THAT(states, testing::ElementsAre("a b c N ", "a N+b c ", "N+b+a c ", "N+a+b c "));
+    for (; !states.empty(); states.pop_back()) {
+        Run(CMD_Undo);
+        EXPECT_EQ(shown(), states.back());
+    }
+    EXPECT_FALSE(a.Modificado() || b.Modificado());
 }
 
 TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
