@@ -292,6 +292,16 @@ TEST_F(Editing, ASignatureComesBackWithTheTrack) {
     }
 }
 
+TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
+    RunAt(20, CMD_BeginSectionHere);
+    TTramoTrack& section = (*track->tramos)[1];
+    view->Ejecuta_Comanda_Obj(CMD_AttachFile, &section, false, (docs / "hut.jpg").c_str());
+    TValCampo width(6, "6", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), section, CAMPO_TrackLineWidth, width));
+    ASSERT_TRUE(document->undo.Numero());
+    Start();  // as after a log-out with unsaved changes
+}
+
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
     track->TeModifique();
