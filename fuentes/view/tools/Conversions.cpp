@@ -231,6 +231,7 @@ bool TVisor_VarnoGPS::Convierte_Objeto(TElementoGPS* source, TElementoGPS* targe
     Drop drop{*this, *source, target, wanted};
     const Conversion* const conversion = Find(drop);
     if (!conversion || !conversion->run(drop)) return false;
+    if (drop.made) MarkAsUnsaved(*drop.made);
     if (made) *made = drop.made.release();
     return true;
 }
