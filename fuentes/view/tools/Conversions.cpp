@@ -157,6 +157,8 @@ bool CopyLinesOfLayer(Drop& drop) {
     if (copied) {
         lines->TeModifique();
         drop.view.Modificado_Objetos(false, drop.target);
+    } else if (layer.GetPolilineas()) {
+        drop.view.ShowError(PtrIdiomaDef->Mapas[22400]);  // "This shapefile holds another kind of shapes..."
     }
     return false;
 }
