@@ -453,4 +453,11 @@ TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
     EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
 }
 
+TEST_F(MovedShapes, DontGoIntoAFileOfAnotherKind) {
+    TCjtoPolilineasCoords& plots = Put("plots", "WKT,NAME\n\"POLYGON((2 41,2 42,3 41,2 41))\",Plot\n");
+    Drag(*Put("huts", kHut)[0].capa, *plots[0].capa, true);
+    EXPECT_EQ(plots.Numero(), 1);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("another kind of shapes")));
+}
+
 }  // namespace
