@@ -161,6 +161,7 @@ void Close(Call call) {
     TVisor_VarnoGPS& view = call.script.view;
     TUndoEditElementoGPS& undo = view.Datos().undo;
     TElementoGPS& element = call.Self();
+    if (call.script.HasChangesOfUser(element)) return;
     // Before the script it wasn't open, so undo has nothing to bring back.
     std::optional<TUndoEditElementoGPS::Unnoticed> unnoticed;
     if (call.script.opened.contains(NumberOfElement(&element)) && !element.Modificado()) {

@@ -154,6 +154,12 @@ TEST_F(BuiltIns, AScriptIsOneStepOfUndo) {
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(document->Tracks().Numero(), 2) << "without what the script opened itself";
     EXPECT_TRUE(changed.puntos[0].Coord == start);
+    document->Busca_Elemento_GPS_nom((docs / "b.trk").c_str())->TeModifique();
+    const int lists = document->Balizas().Numero();
+    EXPECT_EQ(Run("b = VarnoGPS.Open(folder + 'b.trk'); b.Close(); d = VarnoGPS.CreateWpts();"), "");
+    EXPECT_EQ(Run("d.Close();"), "");
+    EXPECT_EQ(document->Tracks().Numero(), 2) << "the user's changes stay";
+    EXPECT_EQ(document->Balizas().Numero(), lists);
 }
 
 TEST_F(BuiltIns, WhatAShapefileCannotHoldIsStillToBeSaved) {
