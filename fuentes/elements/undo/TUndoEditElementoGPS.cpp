@@ -121,7 +121,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int type, bool grouped) {
         if (type == DELETES) step->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
         step->memoria = step->copia->MemoriaUsada();
     }
-    if (type == MODIFIES) step->NoteParts(steps_, e);
+    if (type == MODIFIES || (type == DELETES && e.IsFile())) step->NoteParts(steps_, e);
     if (visor) {
         int point = -1;
         TElementoGPS* selected = visor->Selected(point);
@@ -347,6 +347,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
+        p.PassPartsTo(*returned);
         if (open || wentWithPhone)
             LeaveFile(*returned);
         else if (p.states.now)
