@@ -304,6 +304,10 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+    answer = ANSWER_No;
+    view->CloseFile(document->Tracks()[3]);
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(document->Tracks().Numero(), 4);  // though both have the same name
 }
 
 TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {

@@ -335,8 +335,10 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == DELETES) {
         TElementoGPS* parent = NumberedElement(p.padre);
         if (!Knows(parent)) return false;
-        // Its file may be open again. Two that have one file would save over each other; photos don't.
-        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo;
+        // Its file may be open again. Two that have one file would save over each other; photos don't. What
+        // only has a name so far has none, and another one may be called the same.
+        const bool onlyNamed = p.copia->bits.nuevo && !p.copia->nombre.Path_Absoluto();
+        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo && !onlyNamed;
         const bool wentWithPhone = isWhole && TFicheroZKV_FTP::HasGone(p.copia->nombre, p.phone);
         TElementoGPS* const open =
             isWhole && !wentWithPhone ? FindOpenFile(parent, p.copia->nombre) : nullptr;
