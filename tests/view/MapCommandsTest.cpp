@@ -182,26 +182,15 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
     EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
 
-    const auto logOut = [&] {
-        SaveAutomaticWorkspace(*view);
-        KeepUnsavedChanges(*view);
-        Start();
-        bool close = false;
-        view->Carga_AutoOpen(close);
-        return document->Mapas().Busca_Mapa(File("huts.shp"));
-    };
-    // It has no place for the look of a layer.
-    huts.vectorMap->GetPolilineas()->capas.lista[0].nombre = "Refuges";
-    huts.vectorMap->TeModifique();
-    TMapa* const styled = logOut();
-    ASSERT_TRUE(styled && styled->Modificado());
-    EXPECT_STREQ(styled->vectorMap->GetPolilineas()->capas.lista[0].nombre, "Refuges");
-    EXPECT_FALSE(document->Mapas().Busca_Mapa(File("huts.mpv")));
-
     // As where it can't be written.
-    (*styled->vectorMap->GetPolilineas())[0].nombre = "Upper hut";
-    styled->vectorMap->TeModifique();
-    EXPECT_TRUE(logOut());
+    (*huts.vectorMap->GetPolilineas())[0].nombre = "Upper hut";
+    huts.vectorMap->TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(File("huts.shp")));
     const TMapa* const kept = document->Mapas().Busca_Mapa(File("huts.mpv"));
     ASSERT_TRUE(kept && kept->Modificado());
     EXPECT_EQ((*kept->vectorMap->GetPolilineas())[0].nombre, "Upper hut");

@@ -393,39 +393,10 @@ TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile)
     return file;
 }
 
-std::string ShapesOf(const TCjtoPolilineasCoords& set) {
-    std::string all;
-    for (const TPolilineaCoords& shape : set.lineas) {
-        const std::span<const TPuntoCoord> places = shape.Vertices();
-        all.append(std::to_string(places.size())).append(shape.nombre.View()) += '\n';
-        for (const TPuntoCoord& place : places)
-            all.append(std::to_string(place.lon) + ' ' + std::to_string(place.lat));
-    }
-    return all;
-}
-
-// A shapefile that holds all shapes as they were has no place for the look of their layers.
-TElementoGPS* PutBackLayers(TVisor_VarnoGPS& view, const Note& note) {
-    DString error;
-    auto* const map = dynamic_cast<TMapa*>(OpenFile(view, note.file));
-    TCjtoPolilineasCoords* const shapes = map && map->vectorMap ? map->vectorMap->GetPolilineas() : nullptr;
-    TMapaVectorial kept(nullptr);
-    if (!shapes || !kept.Lee(note.copy, error, nullptr) || ShapesOf(*shapes) != ShapesOf(kept.features))
-        return nullptr;
-    shapes->capas = kept.features.capas;
-    for (int i = 0; i < shapes->Numero(); i++) (*shapes)[i].capa_id = kept.features[i].capa_id;
-    shapes->Crea_Rects();
-    map->vectorMap->TeModifique();
-    view.Modificado_Objetos(false, map);
-    return map;
-}
-
 // The lines take the place of those that the map's file holds. A shapefile, which could not be written, stays
 // as it is, with the changed map beside it.
 TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     DString error;
-    if (intoFile && note.file.es_extension("shp"))
-        if (TElementoGPS* const map = PutBackLayers(view, note)) return map;
     const bool replaces = intoFile && !note.file.es_extension("shp");
     auto* const map = replaces ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
     if (!map || !dynamic_cast<TMapaVectorial*>(map->vectorMap.get())) {
