@@ -312,6 +312,14 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     EXPECT_NE(Points(), before);
     Run(CMD_Undo);
     EXPECT_EQ(Points(), before);
+    VectorP<TElementoGPS> both(2, 2, false);
+    for (TTramoTrack& section : *track->tramos) both.Anyade(&section);
+    view->SetObjetosSeleccionados(both);
+    speed = TValCampo(3, "3", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_TrackAverageSpeed, speed));
+    EXPECT_NE(Points(), before);
+    Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
     TValCampo zone(0, "5:30", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_TrackTimeZone, zone));
     EXPECT_EQ(track->Hora_Local_Vol(), -5.5 * 3600);  // east of Greenwich
