@@ -203,6 +203,16 @@ TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
     EXPECT_FALSE(b.bits.nuevo || b.bits.modificado);
 }
 
+TEST_F(BuiltIns, WhatSomebodyElseHasChangedIsNotSavedOver) {
+    SavedTrack("a.trk");
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk');"), "");
+    std::ofstream(docs / "a.trk", std::ios::app) << "F  theirs";
+    EXPECT_EQ(Run("a.Save();"), "");
+    EXPECT_THAT(Contents(docs / "a.trk"), testing::EndsWith("theirs"));
+    EXPECT_TRUE(std::filesystem::exists(docs / "a new.trk"));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::AllOf(HasSubstr("a.trk"), HasSubstr("a new.trk"))));
+}
+
 TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
     view->Window().OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
         return Abre_Script(*view, file);
