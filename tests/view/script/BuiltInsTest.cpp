@@ -93,6 +93,9 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     EXPECT_TRUE(track.Modificado());
     EXPECT_TRUE(track.nombre.es_extension("trk"));
     EXPECT_EQ(track.puntos[1].Altura(), TPuntVol::kNoAltitude);
+    track.puntos[1].SetAltura(5);
+    EXPECT_EQ(Run("p = t[1]; p.Coord.alt = 1234;"), "");
+    EXPECT_EQ(track.puntos[1].Altura(), 1234) << "as it is saved";
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
