@@ -655,14 +655,15 @@ TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
 }
 
 TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
-    for (const double old : {3e8, 86400.}) {  // by a day: the receiver is late at midnight
+    for (const double wrong : {-3e8, -86400., 86400.}) {  // by a day: it changes the date beside midnight
         Start();
         here = {0, 0};
         Run(CMD_StartRecording);
         const TTempsUTC start = now;
-        for (const double change : {-old, -5., old + 5, 0.}) {
+        for (const double change : {wrong, -5., 5 - wrong, 0.}) {
             Go({0, here.y + 200});
-            now += change;
+            now += change - 1;
+            Stand(here);  // the next sentence of the same second
         }
         Run(CMD_StopRecording);
         const auto saved = Read(Recording().nombre);
