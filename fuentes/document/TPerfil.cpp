@@ -204,9 +204,11 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
         return UnknownFormat(name, error);
     TFicheroZKV file;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
-    file.Lee_BOM();
+    const bool isUtf8 = file.Lee_BOM();
     const long long start = file.PosActual64();
     const bool xml = name.es_extension("XCJT") || file.fgetc() == '<';
+    constexpr int kUnknownEightBitPage = 1;
+    if (!xml && !isUtf8) file.Codepage = kUnknownEightBitPage;
     file.Posicionate64(xml ? 0 : start);
     DString reason;
     if (!(xml ? Abre_XCJT(file, reason) : Abre_CJT(file, reason))) {

@@ -1,12 +1,16 @@
 // Whatever way data takes to another place, it is saved there as it was.
 #include <wx/frame.h>
 
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "formats/SportNames.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/Distances.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/EveryElement.h"
 #include "support/Output.h"
@@ -14,6 +18,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -231,31 +236,39 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
 }
 
 TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
-    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "<" undoes a move
-    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!"}) {
+    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "a~" gives the
+    // waypoint another name, "<" undoes a step
+    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!", "or", "or ra r!", "oa a~ ab a!",
+                                  "oa a~ ao", "oa ao a! oa a~ <"}) {
         SCOPED_TRACE(way);
         Start();
         PutFile(docs / "o.gpx",
                 "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'><name>hut</name></wpt></gpx>");
         for (const char* other : {"a.gpx", "b.gpx"})
             PutFile(docs / other, "<gpx><wpt lat='47' lon='7'/></gpx>");
-        const auto open = [&](char name) -> TBalizas& {
-            return Show<TBalizas>(File(std::string(1, name) + ".gpx"));
+        PutFile(docs / "r.gpx", "<gpx><rte><rtept lat='47' lon='7'/><rtept lat='48' lon='7'/></rte></gpx>");
+        const auto open = [&](char name) -> TBalizasBase& {
+            return Show<TBalizasBase>(File(std::string(1, name) + ".gpx"));
         };
         open('o').bits.autoguardar = true;
         std::istringstream steps(way);
         for (std::string step; steps >> step; view->Guarda_Elementos_autoguardar()) {
+            TValCampo name(0, "small hut", nullptr);
+            TBalizasBase& file = open(step[0] == '<' ? 'o' : step[0]);
             if (step == "<")
                 view->Tool<Removals>().Undo();
-            else if (TBalizas& file = open(step[0]); step[1] == '!')
+            else if (step[1] == '!')
                 EXPECT_TRUE(view->SaveFile(file));
+            else if (step[1] == '~')
+                EXPECT_TRUE(ChangeField(document.get(), file[file.Numero() - 1], CAMPO_WaypointName, name));
             else
                 Drag(file[file.Numero() - 1], open(step[1]), false);
         }
         answer = ANSWER_No;
-        EXPECT_TRUE(view->CloseFile(open('a')) && view->CloseFile(open('b')));
+        for (const char other : {'a', 'b', 'r'}) EXPECT_TRUE(view->CloseFile(open(other)));
         view->Guarda_Elementos_autoguardar();
         EXPECT_THAT(Lee(docs / "o.gpx"), testing::HasSubstr("hut"));
+        EXPECT_EQ(open('o').Numero(), 2);
     }
 }
 
@@ -291,6 +304,45 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+}
+
+TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
+    SavedSheet();
+    for (const char* name : {"c.imp", "b.imp", "a.imp"}) {
+        std::filesystem::copy(docs / "sheet.imp", docs / name);
+        Show<TMapa>(File(name));
+    }
+    TMapa &a = *document->Mapas().Busca_Mapa(File("a.imp")),
+          &b = *document->Mapas().Busca_Mapa(File("b.imp"));
+    Run(CMD_NewHyperMap);
+    TCjtoCharts& maps = document->Mapas();
+    TMapa& atlas = *maps.DisplayOrder().back();
+    const std::function<std::string(TElementoGPS&)> names = [&](TElementoGPS& map) {
+        VectorP<TElementoGPS> layers(4, 4, false);
+        map.ObtenHijos_Adv(layers, nullptr);
+        std::string text(1, map.nombre.nom_fitx_ext().c_str()[0]);
+        for (TElementoGPS& layer : layers) text += "+" + names(layer);
+        return text;
+    };
+    const auto shown = [&] {
+        std::string text;
+        for (TMapa* map : maps.DisplayOrder()) text += names(*map) + " ";
+        return text;
+    };
+    const std::vector<std::function<void()>> steps = {
+        [&] { Drag(b, atlas, false); },
+        [&] { Drag(a, atlas, false); },
+        [&] { tree_->frame->Desplaza_Orden_hijo2(atlas, b, 1); },
+        [&] { view->Elimina_Objeto(a, false, false); },
+    };
+    std::vector<std::string> states;
+    for (const auto& step : steps) states.push_back(shown()), step();
+    EXPECT_THAT(states, testing::ElementsAre("a b c N ", "a N+b c ", "N+b+a c ", "N+a+b c "));
+    for (; !states.empty(); states.pop_back()) {
+        Run(CMD_Undo);
+        EXPECT_EQ(shown(), states.back());
+    }
+    EXPECT_FALSE(a.Modificado() || b.Modificado());
 }
 
 TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
@@ -399,6 +451,13 @@ TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
     Cut(Put("from", kHut)[0]);
     Paste(*Put("to", "WKT,NAME,HEIGHT\nPOINT(3 41),Inn,7\n").GetPadreTipo(OBJ_Map));
     EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
+}
+
+TEST_F(MovedShapes, DontGoIntoAFileOfAnotherKind) {
+    TCjtoPolilineasCoords& plots = Put("plots", "WKT,NAME\n\"POLYGON((2 41,2 42,3 41,2 41))\",Plot\n");
+    Drag(*Put("huts", kHut)[0].capa, *plots[0].capa, true);
+    EXPECT_EQ(plots.Numero(), 1);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("another kind of shapes")));
 }
 
 }  // namespace

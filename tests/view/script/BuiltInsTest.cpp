@@ -154,6 +154,12 @@ TEST_F(BuiltIns, AScriptIsOneStepOfUndo) {
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(document->Tracks().Numero(), 2) << "without what the script opened itself";
     EXPECT_TRUE(changed.puntos[0].Coord == start);
+    document->Busca_Elemento_GPS_nom((docs / "b.trk").c_str())->TeModifique();
+    const int lists = document->Balizas().Numero();
+    EXPECT_EQ(Run("b = VarnoGPS.Open(folder + 'b.trk'); b.Close(); d = VarnoGPS.CreateWpts();"), "");
+    EXPECT_EQ(Run("d.Close();"), "");
+    EXPECT_EQ(document->Tracks().Numero(), 2) << "the user's changes stay";
+    EXPECT_EQ(document->Balizas().Numero(), lists);
 }
 
 TEST_F(BuiltIns, WhatAShapefileCannotHoldIsStillToBeSaved) {
@@ -176,6 +182,14 @@ TEST_F(BuiltIns, DamagedFilesAndWhatCommandsSayAreToldOnceAtTheEnd) {
     EXPECT_THAT(messages,
                 testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"),
                                                             testing::EndsWith("no stray points."))));
+    const std::string whole = Contents(docs / "a.gpx");
+    for (const char* over : {"a.Save();", "a.SaveAs(folder + 'a.gpx');"})
+        EXPECT_THAT(Run(over), testing::AllOf(testing::StartsWith("!a.gpx"), HasSubstr("another name")));
+    EXPECT_EQ(Contents(docs / "a.gpx"), whole) << "the rest may be rescued by other means";
+    EXPECT_EQ(Run("a.SaveAs(folder + 'c.gpx'); a.Save(); a.SaveAs(folder + 'c.kml'); a.Close();"
+                  "a = VarnoGPS.Open(folder + 'c.kml'); a.Save();"),
+              "")
+        << "whole ones are written as before";
 }
 
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
