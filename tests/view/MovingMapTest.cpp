@@ -692,6 +692,21 @@ TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
     }
 }
 
+TEST_F(MovingMap, AnEarlierRecordingThatGoesOnKeepsItsDateWhateverTheComputersClockSays) {
+    for (const int year : {2021, 2081}) {
+        Start();
+        now = TTemps(year, 7, 14, 10, 0, 0);
+        Run(CMD_StartRecording);
+        const TTempsUTC start = now;
+        Go(here + Spot{0, 50});
+        Own().Configura_Vuelo_Moving_Map(Own().Track_Grabacion);
+        now += 86400;
+        Go(here + Spot{0, 50});
+        EXPECT_NEAR(Recording().puntos[0].Temps - start.Segs1970(), 0, 2) << year;
+        EXPECT_NEAR((now - TTempsUTC(Recording().puntos.Last().Temps)).segs, 0, 1) << year;
+    }
+}
+
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
     Config->TiempoReal.Intervalo_Grabacion = 6;  // so that the last fix isn't kept at once

@@ -138,12 +138,12 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     TakeUser(Trail, track ? *track : asHeIsNow);
     head_.reset();
     interrupted_ = true;
+    heard_ = 0;
     astray_ = {};
     saveFailed_ = false;
     Hora_Grabado = {};
     armedLaps_.first = -1;
     if (!track) return;
-    if (track->NumeroPuntos()) heard_ = track->puntos.Last().Temps;  // an earlier recording goes on
     track->color = uint32_t(int(Config->TiempoReal.ColorInicial__Movingmap));
     if (track->nombre.es_extension("PLT")) track->nombre.Cambia_Ext("TRK");
     track->bits.nuevo = false;
@@ -187,9 +187,11 @@ void TDatosMovilMovingMap::SetTripEnded(bool ended) {
 bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
     constexpr int kProof = 3;
     if (!IsOwnReceiver()) return true;
-    const double now = UtcNow().Segs1970(), passed = now - heard_;
+    const double now = UtcNow().Segs1970();
     if (!track.NumeroPuntos()) return heard_ = now, true;
     const double end = (head_ ? *head_ : track.puntos.Last()).Temps;
+    // Of an earlier recording that goes on, only its times tell it: the computer's clock may be wrong.
+    const double passed = heard_ > 0 ? now - heard_ : std::max<double>(now, fix.Temps) - end;
     const Astray former = std::exchange(astray_, {});
     const double step = former.time > 0 ? fix.Temps - former.time : 0;
     if (step > 0 && step < 2 * former.step) {

@@ -359,7 +359,7 @@ private:
     std::pair<int, double> armedLaps_{-1, 0};  // mode and size
 
     std::optional<TPuntVol> head_;
-    double heard_ = 0;  // when the recording's end came, by the computer's clock
+    double heard_ = 0;  // when the recording's end came, by the computer's clock; 0: unknown
     struct Astray {
         double time = 0, step = 0;  // since the one before, if that was astray, too
     } astray_;                      // the last fix, if its time doesn't fit the recording
