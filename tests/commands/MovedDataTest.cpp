@@ -1,6 +1,8 @@
 // Whatever way data takes to another place, it is saved there as it was.
 #include <wx/frame.h>
 
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "formats/SportNames.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
@@ -16,6 +18,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -233,32 +236,53 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
 }
 
 TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
-    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "<" undoes a move
-    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!"}) {
+    // "oa": the last waypoint of o.gpx, which saves itself, goes to a.gpx; "a!" saves that, "a~" gives the
+    // waypoint another name, "<" undoes a step
+    for (const std::string way : {"oa ao <", "oa a! ao a! <", "oa ab a!", "or", "or ra r!", "oa a~ ab a!",
+                                  "oa a~ ao", "oa ao a! oa a~ <"}) {
         SCOPED_TRACE(way);
         Start();
         PutFile(docs / "o.gpx",
                 "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'><name>hut</name></wpt></gpx>");
         for (const char* other : {"a.gpx", "b.gpx"})
             PutFile(docs / other, "<gpx><wpt lat='47' lon='7'/></gpx>");
-        const auto open = [&](char name) -> TBalizas& {
-            return Show<TBalizas>(File(std::string(1, name) + ".gpx"));
+        PutFile(docs / "r.gpx", "<gpx><rte><rtept lat='47' lon='7'/><rtept lat='48' lon='7'/></rte></gpx>");
+        const auto open = [&](char name) -> TBalizasBase& {
+            return Show<TBalizasBase>(File(std::string(1, name) + ".gpx"));
         };
         open('o').bits.autoguardar = true;
         std::istringstream steps(way);
         for (std::string step; steps >> step; view->Guarda_Elementos_autoguardar()) {
+            TValCampo name(0, "small hut", nullptr);
+            TBalizasBase& file = open(step[0] == '<' ? 'o' : step[0]);
             if (step == "<")
                 view->Tool<Removals>().Undo();
-            else if (TBalizas& file = open(step[0]); step[1] == '!')
+            else if (step[1] == '!')
                 EXPECT_TRUE(view->SaveFile(file));
+            else if (step[1] == '~')
+                EXPECT_TRUE(ChangeField(document.get(), file[file.Numero() - 1], CAMPO_WaypointName, name));
             else
                 Drag(file[file.Numero() - 1], open(step[1]), false);
         }
         answer = ANSWER_No;
-        EXPECT_TRUE(view->CloseFile(open('a')) && view->CloseFile(open('b')));
+        for (const char other : {'a', 'b', 'r'}) EXPECT_TRUE(view->CloseFile(open(other)));
         view->Guarda_Elementos_autoguardar();
         EXPECT_THAT(Lee(docs / "o.gpx"), testing::HasSubstr("hut"));
+        EXPECT_EQ(open('o').Numero(), 2);
     }
+}
+
+TEST_F(MovedData, GoesBackAlsoAfterItsNewFileWasMovedAndCameBack) {
+    for (const char* name : {"a.gpx", "b.gpx"})
+        PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
+    auto& a = Show<TBalizas>(File("a.gpx"));
+    auto& b = Show<TBalizas>(File("b.gpx"));
+    Drag(a[0], b, false);
+    Drag(b, a, false);
+    EXPECT_EQ(a.Numero(), 4);
+    while (document->undo.Numero()) view->Tool<Removals>().Undo();
+    EXPECT_EQ(a.Numero(), 2);
+    EXPECT_EQ(Show<TBalizas>(File("b.gpx")).Numero(), 2);
 }
 
 TEST_F(MovedData, ComesBackToItsPlaceAfterAChangeOfDatum) {
@@ -293,6 +317,10 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+    answer = ANSWER_No;
+    view->CloseFile(document->Tracks()[3]);
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(document->Tracks().Numero(), 4);  // though both have the same name
 }
 
 TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
@@ -440,6 +468,13 @@ TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
     Cut(Put("from", kHut)[0]);
     Paste(*Put("to", "WKT,NAME,HEIGHT\nPOINT(3 41),Inn,7\n").GetPadreTipo(OBJ_Map));
     EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
+}
+
+TEST_F(MovedShapes, DontGoIntoAFileOfAnotherKind) {
+    TCjtoPolilineasCoords& plots = Put("plots", "WKT,NAME\n\"POLYGON((2 41,2 42,3 41,2 41))\",Plot\n");
+    Drag(*Put("huts", kHut)[0].capa, *plots[0].capa, true);
+    EXPECT_EQ(plots.Numero(), 1);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("another kind of shapes")));
 }
 
 }  // namespace

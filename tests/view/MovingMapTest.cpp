@@ -295,6 +295,25 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
 }
 
+TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
+    const auto changed = [&](int points) {
+        Recording().Elimina_Punto(0, true);
+        Own().SaveRecording();
+        document->Guarda_Elementos_autoguardar();
+        EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), points);
+    };
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 50});
+    Run(CMD_RecordTrip);
+    changed(9);
+    Run(CMD_StopRecording);
+    changed(9);
+    const ElementRef<TVolGPS> former = &Recording();
+    Run(CMD_RecordTrip);
+    EXPECT_TRUE(former && former->Modificado());
+}
+
 TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {
     Stand({0, 0});
     Run(CMD_RecordTrip);

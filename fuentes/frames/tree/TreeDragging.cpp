@@ -20,6 +20,7 @@
 #include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -364,6 +365,7 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
     TParamsInsertaHijo turn;
     turn.pos = parent.Indice_Subobjeto(&source);
     InFront order(parent, source, target);
+    const MovedWaypoints::Leaving leaving(source);
     std::optional<CompleteEdit> ofMap, ofHyperMap;
     if (data && !pushed) ofMap.emplace(data->undo, source), ofHyperMap.emplace(data->undo, target);
     if (!parent.Saca_Hijo(source)) {
@@ -377,7 +379,7 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
                         [order, view = MainView(), map = RefElemento(&source)]() mutable {
                             order.Return(*view, *map);
                         });
-        if (MainView()) MainView()->Tool<MovedWaypoints>().Dragged(*done, parent, *done);
+        if (MainView()) MainView()->Tool<MovedWaypoints>().Arrived(leaving, *done);
         return true;
     }
     if (parent.Inserta_Hijo(source, turn, error)) cancel();  // else undoing brings it back

@@ -147,7 +147,7 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     track->color = uint32_t(int(Config->TiempoReal.ColorInicial__Movingmap));
     if (track->nombre.es_extension("PLT")) track->nombre.Cambia_Ext("TRK");
     track->bits.nuevo = false;
-    if (EsPrimario()) track->bits.autoguardar = true;
+    SetTripEnded(false);
     track->en_vivo = true;
     track->datos_movil = this;
     if (Ruta_Nav && Ruta_Nav->EsTrack())
@@ -163,9 +163,18 @@ void TDatosMovilMovingMap::Activa_Ploteo(TVolGPS* track) {
 void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
     TrackWithHead();
     interrupted_ = true;
-    if (IsRecording()) return;
+    if (IsRecording()) return SetTripEnded(false);
     Odometros.StopCronos();
     if (SaveRecording() && Track_Grabacion) TakeBackThinned(*Track_Grabacion);
+}
+
+void TDatosMovilMovingMap::EndTrip() {
+    if (!hasEnded_ && SaveRecording()) SetTripEnded(true);
+}
+
+void TDatosMovilMovingMap::SetTripEnded(bool ended) {
+    hasEnded_ = ended;
+    if (Track_Grabacion && EsPrimario()) Track_Grabacion->bits.autoguardar = !ended;
 }
 
 // ---- Points
@@ -303,12 +312,14 @@ void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
 
 bool TDatosMovilMovingMap::SaveRecording() {
     TVolGPS* const track = TrackWithHead();
-    return !track || Tipo_Movil == MOBILE_Friend || !track->Modificado() || Save(*track);
+    if (!track || Tipo_Movil == MOBILE_Friend || !track->Modificado()) return true;
+    return !hasEnded_ && Save(*track);
 }
 
 void TDatosMovilMovingMap::SaveRecordingWhenDue() {
     TVolGPS* const track = Track_Grabacion;
-    if (!track || Tipo_Movil == MOBILE_Friend || !track->NumeroPuntos() || !track->Modificado()) return;
+    if (!track || hasEnded_ || Tipo_Movil == MOBILE_Friend || !track->NumeroPuntos() || !track->Modificado())
+        return;
     // A receiver tells the place before the altitude, and formats such as IGC have no word for an unknown
     // one.
     if (track->NumeroPuntos() == 1 && track->puntos[0].Altura() < kLowestAltitude) return;

@@ -186,7 +186,9 @@ public:
     void Configura_Vuelo_Moving_Map(TVolGPS* track);  // null: it records no longer
     void Activa_Ploteo(TVolGPS* track);
     void Activa_Desactiva_Ploteo();  // the recording has just been switched
+    void EndTrip();                  // the recording is over: who changes it now is asked, as for any track
     // With its head. A failure is told to the fleet, once; the points stay, and are saved the next time.
+    // False too for what was changed after its end.
     bool SaveRecording();
     void SaveRecordingWhenDue();
 
@@ -314,6 +316,7 @@ private:
     void Keep(TVolGPS& track, TPuntVol point);
     TVolGPS* TrackWithHead();  // null: it has no points
     bool Save(TVolGPS& track);
+    void SetTripEnded(bool ended);
     void Calcula_Odometro_Ultimo_Punto();
     float SpeedOfWay(const TPuntVol& from, const TPuntVol& to) const;
     bool NameFromLogBook(TStringNomFitx& name);
@@ -365,6 +368,7 @@ private:
     bool interrupted_ = false;    // the next recorded point begins a stretch
     bool measuresSpeed_ = false;  // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
+    bool hasEnded_ = false;  // the trip that is in the track
     TTempsUTC Hora_Grabado;
     TTempsLocal logBookDate_;  // empty unless the log book has named the track
 

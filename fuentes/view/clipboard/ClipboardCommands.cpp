@@ -187,16 +187,19 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
-        for (Owned& e : pasted) {
-            if (!target) break;
-            const bool isList = dynamic_cast<TBalizasBase*>(e.get());  // it comes at the end
-            if (TElementoGPS* child = Click_Command_Edit_Paste_2(view, *target, position, std::move(e), last))
-                last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
+        for (size_t i = 0; i < pasted.size() && target; i++) {
+            const bool isList = dynamic_cast<TBalizasBase*>(pasted[i].get());  // it comes at the end
+            const RefElemento itself = pasted[i].get();
+            TElementoGPS* const child =
+                Click_Command_Edit_Paste_2(view, *target, position, std::move(pasted[i]), last);
+            if (!child) continue;
+            last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
+            if (view.Tool<TClipboardObjsVarno>().PastedIsOwn())
+                view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : *child);
         }
     }
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
-    if (view.Tool<TClipboardObjsVarno>().PastedIsOwn()) view.Tool<MovedWaypoints>().Pasted(*last);
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
     view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);
 }

@@ -1,8 +1,7 @@
 #include "view/files/MovedWaypoints.h"
 
-#include <algorithm>
-#include <set>
-#include <tuple>
+#include <map>
+#include <ranges>
 
 #include "elements/EachOf.h"
 #include "files/folders/TFitxUtils.h"
@@ -15,23 +14,6 @@ static TBalizas* SavesItself(TElementoGPS* file) {
     return file && file->bits.autoguardar ? dynamic_cast<TBalizas*>(file) : nullptr;
 }
 
-static bool IsSame(const TBaliza& a, const TBaliza& b) { return a.Coord == b.Coord && a == b; }
-
-static bool Holds(TElementoGPS* file, const TBaliza& waypoint) {
-    if (const auto* const list = dynamic_cast<const TBalizas*>(file)) {
-        constexpr double kNear = 0.00001;  // degrees
-        const double lon = waypoint.Coord.Lon(), lat = waypoint.Coord.Lat();
-        const auto near = list->WaypointsIn(lon - kNear, lat - kNear, lon + kNear, lat + kNear, false);
-        return std::ranges::any_of(near, [&](const TBaliza* other) { return IsSame(*other, waypoint); });
-    }
-    if (!file || file->Tipo() != OBJ_ElementSet) return false;
-    VectorP<TElementoGPS> members(10, 10, false);
-    file->ObtenHijos_Adv(members, nullptr);
-    for (TElementoGPS& member : members)
-        if (Holds(&member, waypoint)) return true;
-    return false;
-}
-
 static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
     auto copy = std::make_unique<TBaliza>();
     *copy = waypoint;
@@ -41,51 +23,53 @@ static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
 MovedWaypoints::MovedWaypoints(TVisor_VarnoGPS& view) : view_(view) {}
 MovedWaypoints::~MovedWaypoints() = default;
 
-void MovedWaypoints::Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber) {
-    if (!SavesItself(from) && from) from = from->GetPersistentElem();
-    if (!from || !into || from == into) return;
-    const auto add = [&](TElementoGPS* old, TElementoGPS* present, bool isBack) {
-        moved_.push_back({old, present, CopyOf(waypoint), cutNumber, isBack});
-    };
-    if (SavesItself(from)) return add(from, into, false);
-    if (SavesItself(into)) return add(into, from, true);
-    const auto movesOn = std::ranges::find_if(
-        moved_, [&](const Moved& moved) { return IsSame(*moved.waypoint, waypoint) && moved.into == from; });
-    if (movesOn == moved_.end()) return;
-    movesOn->isBack = true;
-    add(movesOn->from, into, false);
+MovedWaypoints::Leaving::Leaving(TElementoGPS& e) {
+    const auto* const itself = dynamic_cast<const TBaliza*>(&e);
+    if (!itself) return;
+    file = e.GetPersistentElem();
+    number = NumberOfElement(&e);
+    waypoint = CopyOf(*itself);
+}
+
+void MovedWaypoints::Arrived(const Leaving& from, TElementoGPS& as) {
+    TElementoGPS *const former = from.file, *const place = as.GetPersistentElem();
+    if (!from.waypoint || !place) return;
+    if (!byNumber_.contains(from.number)) {
+        TElementoGPS* const own = SavesItself(former) ? former : SavesItself(place);
+        if (!own || former == place) return;
+        Add({own, place, nullptr, {from.number}});
+    }
+    const size_t known = byNumber_[from.number];
+    Moved& moved = moved_[known];
+    moved.place = place;
+    if (!moved.waypoint || former == moved.own) moved.waypoint = CopyOf(*from.waypoint);
+    if (dynamic_cast<TBaliza*>(&as) && byNumber_.emplace(NumberOfElement(&as), known).second)
+        moved.numbers.push_back(NumberOfElement(&as));
+    // It may have been saved without it since it was cut.
+    if (moved.own && !moved.own->Modificado()) moved.own->TeModifique();
 }
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
     cut_.clear();
-    cutNumber_++;
-    for (TElementoGPS* one : EachOf(e))
-        if (const auto* const waypoint = dynamic_cast<const TBaliza*>(one))
-            cut_.push_back({one->GetPadre(), nullptr, CopyOf(*waypoint)});
+    for (TElementoGPS* one : EachOf(e)) cut_.emplace_back(*one);
+}
+
+void MovedWaypoints::Pasted(size_t which, TElementoGPS& as) {
+    if (which < cut_.size()) Arrived(cut_[which], as);
 }
 
 void MovedWaypoints::Copied() { cut_.clear(); }
 
-void MovedWaypoints::Pasted(TElementoGPS& into) {
-    if (cut_.empty()) return;
-    // Pasted again, as after a wrong file, they are where they came last.
-    std::erase_if(moved_, [this](const Moved& moved) { return moved.cutNumber == cutNumber_; });
-    const size_t before = moved_.size();
-    for (const Moved& cut : cut_) Note(*cut.waypoint, cut.from, into.GetPersistentElem(), cutNumber_);
-    for (size_t i = before; i < moved_.size(); i++)
-        moved_[i].from->TeModifique();  // it may have been saved without them since they were cut
-}
-
-void MovedWaypoints::Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into) {
-    if (const auto* const waypoint = dynamic_cast<const TBaliza*>(&e))
-        Note(*waypoint, &from, into.GetPersistentElem(), 0);
+void MovedWaypoints::Add(Moved moved) {
+    for (const ElementNumber number : moved.numbers) byNumber_[number] = moved_.size();
+    moved_.push_back(std::move(moved));
 }
 
 void MovedWaypoints::Keep(const TStringNomFitx& list) const {
     RecordText text;
     for (const Moved& moved : moved_) {
-        if (!moved.from || !moved.into || moved.isBack) continue;
-        text << moved.from->nombre.View() << "\n" << moved.into->nombre.View() << "\n";
+        if (!moved.IsAway()) continue;
+        text << moved.own->nombre.View() << "\n" << moved.place->nombre.View() << "\n";
         text << DString()
                     .Dsprintf("%.7f %.7f", moved.waypoint->Coord.Lon(), moved.waypoint->Coord.Lat())
                     .View()
@@ -97,7 +81,7 @@ void MovedWaypoints::Keep(const TStringNomFitx& list) const {
 }
 
 // The file has them as its last ones.
-static int LastAt(const TBalizas& file, const DString& place) {
+static int LastAt(const TBalizasBase& file, const DString& place) {
     constexpr double kNear = 0.00001;  // degrees
     double lon = 0, lat = 0;
     if (sscanf(place, "%lf %lf", &lon, &lat) != 2) return -1;
@@ -115,8 +99,14 @@ void MovedWaypoints::TakeUp(const TStringNomFitx& list) {
         TBalizas* const old = SavesItself(view_.Busca_Elemento_GPS_nom(from));
         TElementoGPS* const present = view_.Busca_Elemento_GPS_nom(into);
         if (!old || !present || !present->Modificado()) continue;
-        if (auto waypoint = old->Take(LastAt(*old, place)))
-            moved_.push_back({old, present, std::move(waypoint)});
+        auto waypoint = old->Take(LastAt(*old, place));
+        if (!waypoint) continue;
+        std::vector<ElementNumber> numbers;
+        for (TElementoGPS* part : OneByOne(*present))
+            if (auto* const list = dynamic_cast<TBalizasBase*>(part))
+                if (const int i = LastAt(*list, place); i >= 0)
+                    numbers.push_back(NumberOfElement(&(*list)[i]));
+        Add({old, present, std::move(waypoint), std::move(numbers)});
     }
     file.CierraEx();
     TFitxUtils::Delete_File(list);
@@ -124,34 +114,42 @@ void MovedWaypoints::TakeUp(const TStringNomFitx& list) {
 }
 
 void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
-    for (const auto* list : {&cut_, &moved_})
-        for (const Moved& moved : *list) moved.waypoint->Cambia_Datums_Todo(from, to);
+    for (const Leaving& cut : cut_)
+        if (cut.waypoint) cut.waypoint->Cambia_Datums_Todo(from, to);
+    for (const Moved& moved : moved_) moved.waypoint->Cambia_Datums_Todo(from, to);
+}
+
+// What was taken out has no parent; to ask the view for each of thousands would take seconds.
+void MovedWaypoints::Locate(Moved& moved) {
+    for (const ElementNumber number : std::views::reverse(moved.numbers)) {
+        const TElementoGPS* const e = NumberedElement(number);
+        if (!e || !e->padre || !view_.Verifica_Objeto(e)) continue;
+        if (TElementoGPS* const file = e->GetPersistentElem()) return void(moved.place = file);
+    }
 }
 
 void MovedWaypoints::Settle() {
     if (held_) return;
-    std::set<std::tuple<const TElementoGPS*, double, double, std::string>> away;
-    std::set<TBalizas*> changed;  // afterwards, as each change costs their index
-    std::vector<std::pair<TBalizas*, std::unique_ptr<TBaliza>>> returned;
-    std::erase_if(moved_, [&](Moved& moved) {
-        TBalizas* const from = SavesItself(moved.from);
-        if (!from || !view_.Verifica_Objeto(from))
-            return true;  // that file is closed, and has it on the disk
-        const TBaliza& waypoint = *moved.waypoint;
-        TElementoGPS* const into = view_.Verifica_Objeto(moved.into) ? moved.into : nullptr;
-        // Once it was back, it is only away again where undo has put it there: else somebody has deleted it.
-        moved.isBack =
-            Holds(from, waypoint) || (moved.isBack && !Holds(into, waypoint)) ||
-            !away.emplace(from, waypoint.Coord.Lon(), waypoint.Coord.Lat(), waypoint.nombre.View()).second;
-        if (moved.isBack || (into && into->Modificado())) return false;
-        changed.insert(from);
-        if (!into) returned.emplace_back(from, std::move(moved.waypoint));
-        return true;
-    });
-    for (auto& [from, waypoint] : returned) from->Anyade(*waypoint.release());
-    for (TBalizas* const from : changed) {
-        from->TeModifique();
-        view_.Modificado_Objetos(false, from);
+    // With those that are back. Afterwards, as each change costs their index.
+    std::map<TBalizas*, std::vector<std::unique_ptr<TBaliza>>> changed;
+    byNumber_.clear();
+    for (Moved& moved : std::exchange(moved_, {})) {
+        TBalizas* const own = SavesItself(moved.own);
+        if (!own || !view_.Verifica_Objeto(own)) continue;  // that file is closed, and has it on the disk
+        // What closes a file settles before, so nothing has left it since.
+        const bool isOpen = view_.Verifica_Objeto(moved.place);
+        if (isOpen) Locate(moved);
+        if (isOpen && (moved.place == own || moved.place->Modificado())) {
+            Add(std::move(moved));
+            continue;
+        }
+        auto& returned = changed[own];
+        if (!isOpen) returned.push_back(std::move(moved.waypoint));
+    }
+    for (auto& [own, returned] : changed) {
+        for (auto& waypoint : returned) own->Anyade(*waypoint.release(), -1, false);
+        own->TeModifique();
+        view_.Modificado_Objetos(false, own);
     }
 }
 
@@ -160,10 +158,10 @@ MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS
     moved.Settle();
     moved.held_ = true;
     for (const Moved& entry : moved.moved_) {
-        if (!first_ || entry.isBack || (only && only != entry.from)) continue;
+        if (!first_ || !entry.IsAway() || (only && only != entry.own)) continue;
         auto waypoint = CopyOf(*entry.waypoint);
-        added_.emplace_back(entry.from, waypoint.get());
-        static_cast<TBalizas&>(*entry.from).Anyade(*waypoint.release(), -1, false);
+        added_.emplace_back(entry.own, waypoint.get());
+        static_cast<TBalizas&>(*entry.own).Anyade(*waypoint.release(), -1, false);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "base/TStringNomFitx.h"
@@ -8,19 +9,30 @@
 class TBaliza;
 class TVisor_VarnoGPS;
 
-// Waypoints that were moved out of a file that saves itself, or into one, which undo may take them out of.
+// Waypoints that went from a file that saves itself into another one, or the other way.
 //
-// On the disk that file keeps them until their new one is saved; else, should that never be, they would be in
-// none. When the new file is closed unsaved, they are back.
+// As long as one is in a file that isn't saved, the first keeps it on its disk: else, should that never be,
+// it would be in none. When the other file is closed unsaved, it is back. Where each is now its number tells,
+// so undo and changes need no rules of their own; one that can't be found counts as where it was last.
 class MovedWaypoints {
 public:
     explicit MovedWaypoints(TVisor_VarnoGPS& view);
     ~MovedWaypoints();
 
-    void Cut(TElementoGPS& e);        // one, or several; call it while they are in their file
-    void Pasted(TElementoGPS& into);  // what was cut last
-    void Copied();                    // something else is pasted next
-    void Dragged(const TElementoGPS& e, TElementoGPS& from, TElementoGPS& into);
+    // Made before an element leaves its file. Only waypoints count.
+    struct Leaving {
+        explicit Leaving(TElementoGPS& e);
+
+        RefElemento file;
+        ElementNumber number = 0;
+        std::unique_ptr<TBaliza> waypoint;  // as it was there
+    };
+    void Arrived(const Leaving& from, TElementoGPS& as);  // itself, a copy, or what has taken it in
+
+    void Cut(TElementoGPS& e);                    // one, or several; call it while they are in their file
+    void Pasted(size_t which, TElementoGPS& as);  // of what was cut last
+    void Copied();                                // something else is pasted next
+
     void Settle();  // forgets those whose new file was saved or closed
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
     void Keep(const TStringNomFitx& list) const;
@@ -43,16 +55,18 @@ public:
 
 private:
     struct Moved {
-        RefElemento from, into;
+        RefElemento own, place;  // the file that saves itself, and the one where it is or was last
         std::unique_ptr<TBaliza> waypoint;
-        int cutNumber = 0;    // 0: dragged
-        bool isBack = false;  // in its old file, or moved on; undo may put it into that one again
-    };
+        std::vector<ElementNumber> numbers;  // of itself, and of what was pasted for it
 
-    void Note(const TBaliza& waypoint, TElementoGPS* from, TElementoGPS* into, int cutNumber);
+        bool IsAway() const { return own && place && own != place; }
+    };
+    void Add(Moved moved);
+    void Locate(Moved& moved);
 
     TVisor_VarnoGPS& view_;
-    std::vector<Moved> cut_, moved_;
-    int cutNumber_ = 0;
+    std::vector<Leaving> cut_;
+    std::vector<Moved> moved_;
+    std::unordered_map<ElementNumber, size_t> byNumber_;  // their places in `moved_`
     bool held_ = false;
 };

@@ -4,6 +4,7 @@
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
+#include "tracks/TPuntVol.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/TVarnoScript.h"
 
@@ -186,6 +187,10 @@ void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, co
         } else {
             WriteCoordinate(place, rest[0].text.View(), value.AsDouble());
         }
+        // A track point holds its altitude for each source, too.
+        if (auto* const point = dynamic_cast<TPuntVol*>(&element);
+            point && !rest.empty() && rest[0].text.View() == "alt")
+            point->SetAltura(place.alt);
         Changed(element);
     } else if (first == "visible") {
         element.bits.visible = value.AsInteger() & 1;

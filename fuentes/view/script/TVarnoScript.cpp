@@ -21,7 +21,17 @@ namespace {
 constexpr char kInternal[] = "Internal VarnoScript Error";
 constexpr char kCoordinateMark = 'C';
 
-int running = 0;  // scripts that have opened each other
+int running = 0;                        // scripts that have opened each other
+std::set<ElementNumber> changesOfUser;  // the files that had unsaved ones before the first of them
+
+std::set<ElementNumber> ChangedFiles(TVisor_VarnoGPS& view, const std::set<ElementNumber>& without) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().Obten_Modificados(changed);
+    std::set<ElementNumber> files;
+    for (TElementoGPS& e : changed)
+        if (const ElementNumber number = NumberOfElement(&e); !without.contains(number)) files.insert(number);
+    return files;
+}
 
 bool IsWord(const TTokenCS& token, std::string_view word) {
     return token.kind == TK_Word && token.text.View() == word;
@@ -69,6 +79,7 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     opened.clear();
     if (running >= kDeepestCall) return Fail(error, "Too many nested scripts");
+    if (running == 0) changesOfUser = ChangedFiles(view, ownChanges_);
     ScriptThread thread;
     TMonitorProc progress;
     bool done = false;
@@ -89,6 +100,7 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
         children_ = {};
     }
     if (running == 0) {
+        ownChanges_ = ChangedFiles(view, changesOfUser);
         SelectAgain(view, selected);
         view.Tool<PanelNews>().Tell();
     }
@@ -96,6 +108,10 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
     view.Invalidate(nullptr);
     return done;
+}
+
+bool TVarnoScript::HasChangesOfUser(TElementoGPS& file) const {
+    return file.Modificado() && changesOfUser.contains(NumberOfElement(&file));
 }
 
 // Such as that a file was damaged. A box for each would hold up who converts thousands.
