@@ -302,6 +302,19 @@ TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
     Start();  // as after a log-out with unsaved changes
 }
 
+TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
+    RunAt(20, CMD_RoadbookPointHere);
+    const auto name = [&] { return std::string(track->RetoraBalizaPunto(20)->nombre.c_str()); };
+    const std::string before = name();
+    TValCampo hut(0, "hut", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *track->RetoraBalizaPunto(20), CAMPO_WaypointName, hut));
+    RunAt(30, CMD_BeginSectionHere);
+    Run(CMD_Undo);
+    EXPECT_EQ(name(), "hut");
+    Run(CMD_Undo);
+    EXPECT_EQ(name(), before);
+}
+
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
     track->TeModifique();

@@ -251,6 +251,10 @@ TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoin
     for (const TPuntVol& point : back.puntos)
         if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
     EXPECT_THAT(names, testing::ElementsAre("hut", "well"));
+    ASSERT_TRUE(view->SaveFile(const_cast<TVolGPS&>(back)));
+    for (const char* place :
+         {"<wpt lat=\"41.0003", "<wpt lat=\"41.0004"})  // where other programs look for them
+        EXPECT_THAT(Lee(docs / "tour.gpx"), testing::HasSubstr(place));
 }
 
 TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {
