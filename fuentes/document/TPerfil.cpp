@@ -204,9 +204,11 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
         return UnknownFormat(name, error);
     TFicheroZKV file;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
-    file.Lee_BOM();
+    const bool isUtf8 = file.Lee_BOM();
     const long long start = file.PosActual64();
     const bool xml = name.es_extension("XCJT") || file.fgetc() == '<';
+    constexpr int kUnknownEightBitPage = 1;
+    if (!xml && !isUtf8) file.Codepage = kUnknownEightBitPage;
     file.Posicionate64(xml ? 0 : start);
     DString reason;
     if (!(xml ? Abre_XCJT(file, reason) : Abre_CJT(file, reason))) {
@@ -304,7 +306,7 @@ void TPerfil::Revisa_Relativos(const TStringNomFitx& file) {
         for (TFitxPerfil& entry : *list) {
             entry.name.DescodificaNomFitx();
             if (entry.name.Path_Absoluto()) continue;
-            TStringNomFitx beside = entry.name;
+            TStringNomFitx beside = entry.name == "." ? file.npath() : entry.name;
             beside.Set_Path_del_Fitx(file);
             if (list == &maps || list == &elevations) beside = NewestEdition(beside);
             if (Exists(beside)) entry.name = beside;
@@ -339,7 +341,10 @@ void TPerfil::Verifica_Existencia() {
 void TPerfil::CodificaNomFitxs(const TStringNomFitx& file) {
     for (Files* list : Lists())
         for (TFitxPerfil& entry : *list)
-            if (!entry.name.Quita_Path_ifposible(file)) entry.name.CodificaNomFitx();
+            if (entry.name == file.npath())
+                entry.name = ".";  // photos beside the workspace
+            else if (!entry.name.Quita_Path_ifposible(file))
+                entry.name.CodificaNomFitx();
 }
 
 bool TPerfil::Graba_CJT(const TStringNomFitx& name, DString& error) const {

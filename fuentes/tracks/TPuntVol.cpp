@@ -66,6 +66,13 @@ size_t TDatosTramoTrack::MemoriaUsada() const {
 
 // ---- Making, copying and moving
 
+// What is attached to a section tells the track when it goes. The point may be in another one by now, or in
+// none.
+static void KeepParentOfAttachments(const TPuntVol& point) {
+    const TDatosTramoTrack* const section = point.DatosTramo();
+    if (section && section->Contenedor) section->Contenedor->SetPadre(point.padre);
+}
+
 TPuntVol::Rare::Rare() = default;
 TPuntVol::Rare::~Rare() = default;
 
@@ -99,7 +106,10 @@ TPuntVol& TPuntVol::operator=(const TPuntVol& other) {
     return *this;
 }
 
-TPuntVol::~TPuntVol() { QuitaContenedor(); }
+TPuntVol::~TPuntVol() {
+    KeepParentOfAttachments(*this);
+    QuitaContenedor();
+}
 
 void TPuntVol::CopyValues(const TPuntVol& other) {
     Coord = other.Coord, Estado = other.Estado, Temps = other.Temps, DistAcum = other.DistAcum;
@@ -139,6 +149,7 @@ bool TPuntVol::Clonate(TParamsClonate& p) const {
 
 // A waypoint that the track lists is the track's child.
 void TPuntVol::VectorQ_ReAllocked() {
+    KeepParentOfAttachments(*this);
     if (TRkBaliza* waypoint = Baliza(); waypoint && waypoint->padre != padre) waypoint->SetPadre(this);
 }
 

@@ -56,6 +56,11 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     nombre = file;
     datum = Config->Coordenadas.Datum;
     sourceDatum = fileDatum;
+    sourceProjection = projection;
+    sourcePrj = "";
+    TFicheroZKV prj;
+    if (TStringNomFitx side; FindSideFile(file, "prj", side) && prj.Abre(side, prj.MF_Read | prj.MF_Binary))
+        prj.Lee_Todo_Str(sourcePrj);
     features.proyeccion = ForDisplay(projection);
     if (file.es_extension("osm")) SetPathIcons("poiicons.zip");
     auto loader = std::make_unique<TPlugInVectorMapLoader>();

@@ -147,6 +147,10 @@ bool SaveKindByKind(TMapaVectorial& map, const TStringNomFitx& target, DString& 
         const TStringNomFitx file = kind == first ? target : FreeNameBeside(target, names[int(kind)]);
         const auto isOfKind = [&](const TPolilineaCoords& f) { return KindOf(f) == kind; };
         TMapaVectorial part(nullptr);
+        part.nombre = map.nombre;
+        part.sourceDatum = map.sourceDatum;
+        part.sourceProjection = map.sourceProjection;
+        part.sourcePrj = map.sourcePrj;
         if (!CopyFeatures(map, {}, isOfKind, part, error, monitor) ||
             !part.GravateComo(file, error, monitor, nullptr))
             return false;
@@ -204,7 +208,8 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
         TeGuarde();
         return true;
     }
-    CloseFile();
+    // After an export the map's edits go on in its own file.
+    if (target == nombre || IsZoneFile(target)) CloseFile();
     Calcula_Escala_Labels();
     if (target.es_extension("SHP")) {
         const bool written = SaveShapefile(target, error, monitor);
@@ -225,12 +230,17 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
 
 bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     if (KindsOf(features).size() > 1) return SaveKindByKind(*this, target, error, monitor);
-    const TProyeccion projection = ProjectionForExport(target, extent);
+    // Others go on with the coordinates of the file that it comes from.
+    const bool keepsItsOwn = sourceDatum >= 0 && (target == nombre || ProyeccionExport.Es_NULL());
+    const int written = keepsItsOwn ? sourceDatum : DatumExport;
+    const TProyeccion projection =
+        ProjectionInFile(keepsItsOwn ? sourceProjection : ProyeccionExport, written, target, extent);
     TDibujoVectorial drawing;
     ShapefileParts parts(target);
+    if (keepsItsOwn) parts.prj = sourcePrj;
     const TStringNomFitx table = parts.Part("dbf");
-    if (!features.Guarda_Dibujo_Vectorial(drawing, projection, DatumExport, monitor, error) ||
-        !parts.Write(drawing, projection, DatumExport, error, monitor) ||
+    if (!features.Guarda_Dibujo_Vectorial(drawing, projection, written, monitor, error) ||
+        !parts.Write(drawing, projection, written, error, monitor) ||
         !StageTable(features, table, parts.files, error, monitor) || !parts.files.Commit(error))
         return false;
     const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == table;

@@ -28,8 +28,12 @@ public:
     // Shows the features whose rows make the formula odd; empty: all. False: it names no columns of the
     // table.
     bool SetQuery_DBF(const DString& formula, TMonitorProc* monitor);
-    DString filter;        // the formula in force
-    int sourceDatum = -1;  // of the file that a plug-in has read; -1: none, or not known
+    DString filter;  // the formula in force
+
+    // ---- Of the file that a plug-in has read ----
+    int sourceDatum = -1;  // -1: none, or not known
+    TProyeccion sourceProjection;
+    DString sourcePrj;  // the text that tells them to other programs
 
     // ---- Its features ----
     void Calcula_Escala();  // imposes the scale that its features suggest

@@ -66,8 +66,10 @@ void TMapaVectorialBase::GetCategoriesPOIS(int options, VectorP<TElementoGPS>& c
 bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
                                TCapaPolilineas* target) {
     if (!map || !source || !set || !map->GetPolilineas() || map->GetPolilineas() == set) return false;
-    if (!target) target = &(set->capas.AddLayer(source->idcapa) = *source);
     TPolylineInterator walk;
+    for (bool more = map->GetFirstPolyline(source, 0, walk); more; more = map->GetNextPolyline(walk))
+        if (!set->TakesKind(walk.polyline->tipo)) return false;
+    if (!target) target = &(set->capas.AddLayer(source->idcapa) = *source);
     for (bool more = map->GetFirstPolyline(source, 0, walk); more; more = map->GetNextPolyline(walk)) {
         auto* copy = new TPolilineaCoords(*walk.polyline);
         if (walk.polyline->datos_dbf) copy->datos_dbf = walk.polyline->datos_dbf->Detached(copy);

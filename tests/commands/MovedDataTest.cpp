@@ -9,6 +9,8 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/Distances.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/EveryElement.h"
 #include "support/Output.h"
@@ -270,6 +272,19 @@ TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
     }
 }
 
+TEST_F(MovedData, GoesBackAlsoAfterItsNewFileWasMovedAndCameBack) {
+    for (const char* name : {"a.gpx", "b.gpx"})
+        PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
+    auto& a = Show<TBalizas>(File("a.gpx"));
+    auto& b = Show<TBalizas>(File("b.gpx"));
+    Drag(a[0], b, false);
+    Drag(b, a, false);
+    EXPECT_EQ(a.Numero(), 4);
+    while (document->undo.Numero()) view->Tool<Removals>().Undo();
+    EXPECT_EQ(a.Numero(), 2);
+    EXPECT_EQ(Show<TBalizas>(File("b.gpx")).Numero(), 2);
+}
+
 TEST_F(MovedData, ComesBackToItsPlaceAfterAChangeOfDatum) {
     PutFile(
         docs / "own.gpx",
@@ -302,6 +317,49 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+    answer = ANSWER_No;
+    view->CloseFile(document->Tracks()[3]);
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(document->Tracks().Numero(), 4);  // though both have the same name
+}
+
+TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
+    SavedSheet();
+    for (const char* name : {"c.imp", "b.imp", "a.imp"}) {
+        std::filesystem::copy(docs / "sheet.imp", docs / name);
+        Show<TMapa>(File(name));
+    }
+    TMapa &a = *document->Mapas().Busca_Mapa(File("a.imp")),
+          &b = *document->Mapas().Busca_Mapa(File("b.imp"));
+    Run(CMD_NewHyperMap);
+    TCjtoCharts& maps = document->Mapas();
+    TMapa& atlas = *maps.DisplayOrder().back();
+    const std::function<std::string(TElementoGPS&)> names = [&](TElementoGPS& map) {
+        VectorP<TElementoGPS> layers(4, 4, false);
+        map.ObtenHijos_Adv(layers, nullptr);
+        std::string text(1, map.nombre.nom_fitx_ext().c_str()[0]);
+        for (TElementoGPS& layer : layers) text += "+" + names(layer);
+        return text;
+    };
+    const auto shown = [&] {
+        std::string text;
+        for (TMapa* map : maps.DisplayOrder()) text += names(*map) + " ";
+        return text;
+    };
+    const std::vector<std::function<void()>> steps = {
+        [&] { Drag(b, atlas, false); },
+        [&] { Drag(a, atlas, false); },
+        [&] { tree_->frame->Desplaza_Orden_hijo2(atlas, b, 1); },
+        [&] { view->Elimina_Objeto(a, false, false); },
+    };
+    std::vector<std::string> states;
+    for (const auto& step : steps) states.push_back(shown()), step();
+    EXPECT_THAT(states, testing::ElementsAre("a b c N ", "a N+b c ", "N+b+a c ", "N+a+b c "));
+    for (; !states.empty(); states.pop_back()) {
+        Run(CMD_Undo);
+        EXPECT_EQ(shown(), states.back());
+    }
+    EXPECT_FALSE(a.Modificado() || b.Modificado());
 }
 
 TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
@@ -410,6 +468,13 @@ TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
     Cut(Put("from", kHut)[0]);
     Paste(*Put("to", "WKT,NAME,HEIGHT\nPOINT(3 41),Inn,7\n").GetPadreTipo(OBJ_Map));
     EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
+}
+
+TEST_F(MovedShapes, DontGoIntoAFileOfAnotherKind) {
+    TCjtoPolilineasCoords& plots = Put("plots", "WKT,NAME\n\"POLYGON((2 41,2 42,3 41,2 41))\",Plot\n");
+    Drag(*Put("huts", kHut)[0].capa, *plots[0].capa, true);
+    EXPECT_EQ(plots.Numero(), 1);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("another kind of shapes")));
 }
 
 }  // namespace

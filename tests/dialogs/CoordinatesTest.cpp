@@ -216,7 +216,8 @@ TEST_F(Coordinates, AMilitaryPositionIsOneText) {
         Choose(*frame.ComboBoxSistema, NameOf(PROY_MGRS));
         EXPECT_EQ(TextOf(text), "31TCH9318306111");
         EXPECT_FALSE(frame.Frame_Coordenada_Y_o_lon->IsShown() || frame.EditZona->IsShown());
-        Wait();
+        const wxWindow& unit = *frame.Frame_Coordenada_X_o_lat->LabelMetros->Window();
+        WaitUntil([&] { return wxRect(unit.GetParent()->GetClientSize()).Contains(unit.GetRect()); });
         ExpectWellLaidOut(form);
         Picture(form, "Coords_MGRS");
         text->Text = "31T CH 723";

@@ -207,8 +207,14 @@ TEST_F(Questions, MapsAreNeverConvertedInVainOrOntoThemselves) {
     files.Anyade(TStringNomFitx((folder + "a.rmap").c_str()));
     EXPECT_FALSE(Convierte_Charts(files, "ecw"));
     EXPECT_TRUE(Convierte_Charts(files, "rmap"));
-    EXPECT_THAT(messages,
-                testing::ElementsAre(testing::HasSubstr("can't be written"), testing::HasSubstr("left out")));
+    for (const char* name : {"b.tif", "c.tif"}) {
+        std::ofstream(folder + name) << "II";
+        files.Anyade(TStringNomFitx((folder + name).c_str()));
+    }
+    EXPECT_FALSE(Convierte_Charts(files, "rmap"));
+    EXPECT_THAT(messages, testing::ElementsAre(
+                              testing::HasSubstr("can't be written"), testing::HasSubstr("left out"),
+                              testing::AllOf(testing::HasSubstr("b.tif"), testing::HasSubstr("c.tif"))));
 }
 
 TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {

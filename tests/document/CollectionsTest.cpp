@@ -59,9 +59,11 @@ TEST_F(Collections, OrderAndPaintTracks) {
 
     setenv("TZ", "UTC0", 1);
     Calcula_Hora_Local();
+    live.Set_Hora_Local(-13 * 3600, false);  // where it was recorded, the next day has begun
     for (const auto& [day, tracks] : {std::pair{TTemps(2023, 5, 31, 0, 0, 0), 1},
-                                      {{2023, 6, 1, 0, 0, 0}, 2},
-                                      {{2023, 6, 2, 0, 0, 0}, 0}}) {
+                                      {{2023, 6, 1, 0, 0, 0}, 1},
+                                      {{2023, 6, 2, 0, 0, 0}, 1},
+                                      {{2023, 6, 3, 0, 0, 0}, 0}}) {
         TDatosDiaCalendario data;
         data.day = day;
         document->GetDatosDiaCalendario(data);

@@ -132,7 +132,7 @@ TEST_F(DocumentTest, AnswersItsFields) {
     EXPECT_NE(campo(0), "|0");
 }
 
-TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
+TEST_F(DocumentTest, AWorkspaceKeepsAddressesAndAccentsButNoPassword) {
     TPerfil stored, read;
     DString error;
     const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk", "FTP1:/Mine/phone.trk"};
@@ -144,6 +144,24 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
     ASSERT_EQ(read.tracks.size(), std::size(addresses));
     for (size_t i = 0; i < std::size(addresses); i++) EXPECT_EQ(read.tracks[i].name, addresses[i].c_str());
     EXPECT_EQ(read.tracks[0].filter, filter);
+    std::ofstream(file.c_str()) << "VOID\r\n2\r\nH\xF6he.trk\r\nB\xC3\xA4r.trk\r\n0\r\n";
+    ASSERT_TRUE(read.Abre(file, error)) << error.c_str();
+    EXPECT_STREQ(read.tracks[0].name, "Höhe.trk") << "of an earlier edition";
+    EXPECT_STREQ(read.tracks[1].name, "Bär.trk");
+}
+
+TEST_F(DocumentTest, AWorkspaceMovesWithItsFolderAndTheFilesThere) {
+    TPerfil stored, read;
+    DString error;
+    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x");
+    stored.photos.emplace_back().name = (raiz / "trip").c_str();
+    stored.tracks.emplace_back().name = (raiz / "trip/2021-10-30 12:34.gpx").c_str();
+    ASSERT_TRUE(stored.GravateComo((raiz / "trip/a.cjt").c_str(), error)) << error.c_str();
+    std::filesystem::rename(raiz / "trip", raiz / "moved");
+    ASSERT_TRUE(read.Abre((raiz / "moved/a.cjt").c_str(), error)) << error.c_str();
+    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 1);
+    EXPECT_EQ(read.photos[0].name.c_str(), raiz / "moved");
+    EXPECT_EQ(read.tracks[0].name.c_str(), raiz / "moved/2021-10-30 12:34.gpx");
 }
 
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {

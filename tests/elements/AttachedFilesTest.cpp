@@ -130,6 +130,18 @@ TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
     EXPECT_EQ(again, lines);
 }
 
+TEST_F(AttachedFiles, WhatLayBesideTheFilesFolderIsFoundWhenBothMoved) {
+    for (const char* name : {"photos/a/1.jpg", "photos/b/1.jpg", "2.jpg"}) PutFile(raiz / name, "x");
+    for (const auto& [stored, found] :
+         {std::pair<const char*, Path>("/old/photos/b/1.jpg", raiz / "photos/b/1.jpg"),
+          {"/photos/c/1.jpg", "/photos/c/1.jpg"},
+          {"/old/2.jpg", "/old/2.jpg"}}) {
+        TContenedor read(&owner);
+        EXPECT_TRUE(read.LeeStr(stored));
+        EXPECT_EQ(read.fitxers[0].nombre.c_str(), found);
+    }
+}
+
 TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
     AddExtension(
         "<a><b>x<c id=\"7\">y</c><d>&lt;li&gt;z&amp;ouml;&lt;/li&gt;&lt;li&gt;A&lt;/li&gt;</d>"

@@ -107,6 +107,8 @@ TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
     EXPECT_THAT(Subtypes(pictures), ElementsAre(-1, ST_BMP, 119, ST_JPG, 20000));
     EXPECT_THAT(Subtypes(Formats(TA_Imagenes, true)), ElementsAre(ST_BMP, 119, ST_JPG, 20000));
     EXPECT_THAT(Formats(TA_Vuelos).filtro.c_str(), testing::StartsWith("All known formats|*.TRK;*.IGC;"));
+    EXPECT_THAT(Formats(TA_Pulsos).filtro.c_str(),
+                testing::StartsWith("All known formats|*.HRM;*.CSV;*.TRK;"));
 
     EXPECT_EQ(Formats(TA_Vuelos, true).extension, "TRK");
     EXPECT_EQ(Formats(TA_Vuelos, true, "x.igc").extension, "igc");

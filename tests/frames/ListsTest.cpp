@@ -347,9 +347,13 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     question.name = "round trip";
     EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
 
-    ASSERT_TRUE(document->Anyade_Objeto(NewTrack(docs / "unsaved.trk", 2), error)) << error.c_str();
-    question.name = "unsaved";
-    EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
+    TVolGPS* const track = NewTrack(docs / "unsaved.trk", 3);
+    track->puntos[1].CreateWaypoint().SetAllSubStrings("Red boat", "", "");
+    ASSERT_TRUE(document->Anyade_Objeto(track, error)) << error.c_str();
+    for (const char* sought : {"unsaved", "boat"}) {
+        question.name = sought;
+        EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u) << sought;
+    }
 }
 
 // A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.

@@ -4,6 +4,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/host/TFormatMapaPlugIn.h"
@@ -222,6 +223,10 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     DatumExport = 0;
     ASSERT_TRUE(vectors.GravateComo(In("b.shp"), error, nullptr, nullptr)) << error.c_str();
     EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= meadow"), HasSubstr("),(2.")));
+    name.texto = "wood";  // the map is still a.shp
+    ASSERT_TRUE(
+        vectors.features[0].Modifica_Campo_Global2(vectors.features.dbf->fields[0].campo, name, error));
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), HasSubstr("= wood"));
 }
 
 TEST_F(Host, AShapefileHoldsTheFeaturesThatAreShown) {
@@ -287,6 +292,31 @@ TEST_F(Host, AShapefilesColumnsGrowWithWhatIsTyped) {
     EXPECT_THAT(error.c_str(), HasSubstr("too long"));
     ASSERT_TRUE(undo.Undo(set));
     EXPECT_EQ(rows(), "a 7.0 2024/02/29 b 8.0 (null) ");
+}
+
+// A new column has moved the cells of the table.
+TEST_F(Host, AShapefileStaysAsOthersKnowIt) {
+    Write("lines.csv", "name,WKT\na,\"LINESTRING(683000 5539000,683100 5539000)\"\n");
+    Run("ogr2ogr -a_srs EPSG:25832 -nlt LINESTRING -select name a.shp lines.csv && cp a.prj theirs.prj");
+    FileStamps::Remember(In("a.shp"));
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr));
+    Run("ogr2ogr -sql \"SELECT 'Huber' AS owner, name FROM a\" b.shp a.shp && mv b.dbf a.dbf");
+    const std::string theirs = Run("ogrinfo -ro -al a.shp");
+    TCjtoPolilineasCoords& set = map.GetMapaVectorialEd()->features;
+    TValCampo name(0, "b", nullptr);
+    ASSERT_TRUE(set[0].Modifica_Campo_Global2(set.dbf->fields[0].campo, name, error));
+    EXPECT_EQ(Run("ogrinfo -ro -al a.shp"), theirs);
+    EXPECT_TRUE(map.Modificado() && FileStamps::ChangedElsewhere(In("a.shp")));  // so that saving asks
+
+    for (const char* file : {"a.shp", "copy.shp"}) {
+        ProyeccionExport = {};
+        ASSERT_TRUE(map.GravateComo(In(file), error, nullptr, nullptr)) << error.c_str();
+        EXPECT_THAT(
+            Run(std::string("ogrinfo -ro -al ") + file),
+            testing::AllOf(HasSubstr("= b\n"), testing::ContainsRegex("LINESTRING .6(83000.0|82999.9)")));
+    }
+    EXPECT_EQ(Run("cmp a.prj theirs.prj; cmp copy.prj theirs.prj"), "");
 }
 
 // Through a map of our own and a piece of it, with each kind of column, and a text of 200 letters.

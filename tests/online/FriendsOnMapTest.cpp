@@ -119,10 +119,10 @@ TEST_F(FriendsOnMap, AFaceIsDownloadedAndABadOneGivesWayToThePlainOne) {
     } cases[] = {{"/face.png", true}, {"/cut.png", false}, {"/cut", false}};
     int id = 0;
     for (const auto& c : cases) {
-        TFriend& person = Add({.id = ++id, .name = "Eva", .icon = server.Url(c.name).c_str()});
-        const auto plain = person.GetDibCara(false);
-        ASSERT_EQ(plain, friends().GetDibStatus0());
+        const auto plain = friends().GetDibStatus0();
         const int before = root.notices;
+        TFriend& person = Add({.id = ++id, .name = "Eva", .icon = server.Url(c.name).c_str()});
+        person.GetDibCara(false);  // asks for it
         for (int i = 0; i < 300 && root.notices == before; i++) Sleep(10);
         EXPECT_EQ(person.GetDibCara(false) != plain, c.own) << c.name;
         int cell = 0;

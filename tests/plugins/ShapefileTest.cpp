@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "PlugInTest.h"
 #include "support/KillWriter.h"
 
@@ -72,6 +74,23 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     EXPECT_EQ(AsGdalReads(), edited);
     EXPECT_EQ(+OpenVector(plugIn, file).Read().elements.back().number, 3);
     EXPECT_EQ(folder.Lee("a.shp.bak"), original);
+}
+
+TEST_F(Shapefile, LeavesNoIndexThatHidesItsShapes) {
+    const std::function<bool(OpenVector&)> edits[] = {
+        [](OpenVector& map) { return map.Save(0, PLUGIN_KIND_Point, {{.x = 9}}) == 3; },
+        [](OpenVector& map) { return map.Save(2, PLUGIN_KIND_Point, {{.x = 9}}) == 2; },
+        [](OpenVector& map) { return map.Delete(1) && map.Close(); },
+    };
+    for (const auto& edit : edits) {
+        Make({"POINT (1 1)", "POINT (2 2)"});
+        Shell(folder.Ruta(), "ogrinfo a.shp -sql 'CREATE SPATIAL INDEX ON a'");
+        OpenVector map(plugIn, file);
+        map.Read();
+        EXPECT_TRUE(folder.Has("a.qix"));
+        EXPECT_TRUE(edit(map));
+        EXPECT_FALSE(folder.Has("a.qix"));
+    }
 }
 
 TEST_F(Shapefile, WhatAnotherProgramHasWrittenMeanwhileStays) {

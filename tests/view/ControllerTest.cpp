@@ -401,7 +401,9 @@ TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {
     AddWaypoint(route, "to", 3, 41);
     TElementoGPS* made = nullptr;
     ASSERT_TRUE(view->Convierte_Objeto(&route, &document->Tracks(), OBJ_Track, &made));
-    EXPECT_EQ(std::unique_ptr<TVolGPS>(static_cast<TVolGPS*>(made))->puntos.Numero(), 2);
+    const std::unique_ptr<TVolGPS> walk(static_cast<TVolGPS*>(made));
+    EXPECT_EQ(walk->puntos.Numero(), 2);
+    EXPECT_TRUE(walk->Modificado() && walk->bits.nuevo);  // it is in no file yet
 }
 
 TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {

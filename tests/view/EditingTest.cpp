@@ -292,6 +292,16 @@ TEST_F(Editing, ASignatureComesBackWithTheTrack) {
     }
 }
 
+TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
+    RunAt(20, CMD_BeginSectionHere);
+    TTramoTrack& section = (*track->tramos)[1];
+    view->Ejecuta_Comanda_Obj(CMD_AttachFile, &section, false, (docs / "hut.jpg").c_str());
+    TValCampo width(6, "6", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), section, CAMPO_TrackLineWidth, width));
+    ASSERT_TRUE(document->undo.Numero());
+    Start();  // as after a log-out with unsaved changes
+}
+
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
     track->TeModifique();
@@ -299,6 +309,14 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     const auto before = Points();
     TValCampo speed(3, "3", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), (*track->tramos)[0], CAMPO_TrackAverageSpeed, speed));
+    EXPECT_NE(Points(), before);
+    Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    VectorP<TElementoGPS> both(2, 2, false);
+    for (TTramoTrack& section : *track->tramos) both.Anyade(&section);
+    view->SetObjetosSeleccionados(both);
+    speed = TValCampo(3, "3", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_TrackAverageSpeed, speed));
     EXPECT_NE(Points(), before);
     Run(CMD_Undo);
     EXPECT_EQ(Points(), before);
@@ -634,6 +652,16 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     EXPECT_EQ(drawn(), std::pair(0, 0));
     ASSERT_TRUE(InsertWithUndo(view.get(), map, -1, *NewTrack(docs / "dropped.trk", 9), false, error));
     EXPECT_EQ(drawn(), std::pair(1, 1));
+
+    TVecVuelos& tracks = document->Tracks();
+    const int open = tracks.Numero();
+    auto* const nameless = new TPolilineaCoords(lines[0]);
+    nameless->nombre = "";
+    ASSERT_TRUE(InsertWithUndo(view.get(), tracks, -1, *nameless, false, error));
+    ASSERT_EQ(tracks.Numero(), open + 1);
+    EXPECT_TRUE(tracks[open].nombre.strlen());  // else a log-out would lose it
+    Run(CMD_Undo);
+    EXPECT_EQ(tracks.Numero(), open);
     Run(CMD_Undo);
     EXPECT_EQ(drawn(), std::pair(0, 0));
 }

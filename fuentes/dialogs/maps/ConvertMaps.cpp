@@ -6,7 +6,9 @@
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/TForm_InputDialog.h"
+#include "elements/filetypes/OpeningErrors.h"
 #include "files/folders/SafePaths.h"
+#include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
@@ -37,12 +39,22 @@ bool Convert(const Job::Conversion& conversion, const char* options, DString& er
     return map.GravateComo(conversion.target, error, &part, options);
 }
 
+// A damaged one doesn't hold up those that come after it.
 bool func_guardar_todos_ecw(void* data, DString& error, TMonitorProc* monitor) {
     const Job& job = *static_cast<Job*>(data);
     monitor->Start(static_cast<int>(job.conversions.size()));
-    return std::ranges::all_of(job.conversions, [&](const Job::Conversion& conversion) {
-        return !monitor->HayStop() && Convert(conversion, job.options, error, *monitor);
-    });
+    std::vector<DString> failed;
+    for (const Job::Conversion& conversion : job.conversions) {
+        DString why;
+        const bool done = !monitor->HayStop() && Convert(conversion, job.options, why, *monitor);
+        if (monitor->HayStop()) return false;
+        if (done) continue;
+        why = WhyNotOpened(conversion.source, why);
+        const DString name = conversion.source.nom_fitx_ext();
+        failed.push_back(why.strstr(name) < 0 ? DString(name) << ": " << why : why);
+    }
+    error = FirstLines(failed);
+    return failed.empty();
 }
 
 // Maps that have the format already are left out, and so is a second one of the same name.

@@ -17,6 +17,7 @@
 #include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
+#include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/TypedAddress.h"
@@ -24,6 +25,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TTrackRutaBase.h"
+#include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizas.h"
 
@@ -501,7 +503,7 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         // As they are now, which may not be saved yet.
         openNow_.clear();
         for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
-                 &document.Balizas(), &document.Rutas(), &document.ElementSets()})
+                 &document.Tracks(), &document.Balizas(), &document.Rutas(), &document.ElementSets()})
             for (int i = 0; i < collection->Numero(); i++)
                 if (TElementoGPS* const element = collection->ElemN(i); element && element->nombre.strlen())
                     AddWaypoints(*element, openNow_[element->nombre.c_str()]);
@@ -595,15 +597,9 @@ std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& 
     return waypoints;
 }
 
-// Those of a list, or of all lists in a set.
+// Those of a list, a track or a route, or of all in a set.
 void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& waypoints) {
-    auto* const list = dynamic_cast<TBalizasBase*>(&element);
-    if (!list && element.Tipo() != OBJ_ElementSet) return;
-    for (int i = 0; !list && i < element.Numero(); i++)
-        if (TElementoGPS* const member = element.ElemN(i)) AddWaypoints(*member, waypoints);
-    if (!list) return;
-    waypoints.reserve(waypoints.size() + size_t(list->Numero()));
-    for (const TBaliza& waypoint : *list) {
+    const auto add = [&](const TBaliza& waypoint) {
         DString text = waypoint.nombre;
         const DString description = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
         if (!text.strlen())
@@ -611,5 +607,15 @@ void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& wayp
         else if (description.strlen() && text != description)
             text << "  " << description;
         waypoints.push_back({std::move(text), waypoint.Coord});
+    };
+    if (element.Tipo() == OBJ_ElementSet) {
+        for (int i = 0; i < element.Numero(); i++)
+            if (TElementoGPS* const member = element.ElemN(i)) AddWaypoints(*member, waypoints);
+    } else if (const auto* const track = dynamic_cast<TVolGPS*>(&element)) {
+        for (const TPuntVol& point : track->puntos)
+            if (const TBaliza* const waypoint = StoredWaypoint(point)) add(*waypoint);
+    } else if (const auto* const list = dynamic_cast<TBalizasBase*>(&element)) {
+        waypoints.reserve(waypoints.size() + size_t(list->Numero()));
+        for (const TBaliza& waypoint : *list) add(waypoint);
     }
 }

@@ -98,10 +98,12 @@ bool TVecRutas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString
     if (p.copia) return false;
     if (auto* route = dynamic_cast<TRuta*>(&child)) return Anyade(*route, std::min(p.pos, Numero())) >= 0;
     if (auto* track = dynamic_cast<TVolGPS*>(&child)) {
+        const std::unique_ptr<TVolGPS> used(track);
         TRuta& route = AddNewRoute();
         TMonitorProc monitor;
         Convierte_Track_a_Ruta(*track, route, TRACKRUTA_WithPaths, 0, monitor);
         route.TeModifique();
+        p.copied = &route;
         return true;
     }
     if (child.Tipo() != OBJ_Waypoint || Numero() > 1) return false;

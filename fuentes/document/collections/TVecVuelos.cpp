@@ -138,7 +138,9 @@ bool TVecVuelos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStrin
     auto* track = new TVolGPS(this);
     Anyade_Trk(*track);
     Exportar_Polilinea_a_Track(*line, nullptr, *track, false, true);
+    if (!track->nombre.strlen()) track->SetNewNameEditing();
     track->TeModifique();
+    p.copied = track;
     return true;
 }
 

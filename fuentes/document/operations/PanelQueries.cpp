@@ -23,10 +23,12 @@ void TDatos_VarnoGPS::GetDatosDiaCalendario(TDatosDiaCalendario& day) {
     for (TBalizas& file : Balizas())
         for (TBaliza& waypoint : file)
             if (waypoint.Temps >= start && waypoint.Temps <= end) add(waypoint);
-    for (TVolGPS& track : Tracks())
-        if (track.NumeroPuntos() && track.Hora__Salida().Segs1970() < end &&
-            track.Hora__Llegada().Segs1970() >= start)
+    for (TVolGPS& track : Tracks()) {
+        const double begin = midnight.Segs1970() + track.Hora_Local_Vol();  // its own time zone's
+        if (track.NumeroPuntos() && track.Hora__Salida().Segs1970() < begin + kSecondsOfDay &&
+            track.Hora__Llegada().Segs1970() >= begin)
             add(track);
+    }
 }
 
 TDibIG* TDatos_VarnoGPS::GetIconD(TElementoGPS& e) {

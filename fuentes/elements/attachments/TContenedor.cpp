@@ -1,6 +1,7 @@
 #include "elements/attachments/TContenedor.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/folders/SafePaths.h"
@@ -27,6 +28,21 @@ bool IsLogo(const TFitxCont& file) {
 bool OrdersBeforeSilentAlarm(const TFitxCont& file) {
     const DString limit = Config->TiempoReal.AlarmWithoutAsk.d_str();
     return !limit.strlen() ? file.nombre.strlen() > 0 : Dstrcmpi(limit, file.nombre.nom_fitx_ext()) > 0;
+}
+
+// When a folder was moved whole, with the file and what it names by "/old/walks/photos/hut.jpg", the end of
+// that path still holds below one of the file's folders. A bare name may be another camera's.
+bool FindMovedAlong(const TStringNomFitx& file, std::string_view old, TStringNomFitx& path) {
+    namespace fs = std::filesystem;
+    std::error_code none;
+    for (fs::path above = fs::path(file.View()).parent_path(); above.has_relative_path();
+         above = above.parent_path())
+        for (size_t at = 0; (at = old.find('/', at + 1)) != old.npos && old.find('/', at + 1) != old.npos;)
+            if (fs::path there = above; fs::is_regular_file(there += old.substr(at), none)) {
+                path = there.c_str();
+                return true;
+            }
+    return false;
 }
 
 // The symbols match whatever the extension: a lost "bridge.jpg" or "bridge.wav" isn't to become an icon.
@@ -104,6 +120,7 @@ bool TContenedor::FindAgain(TStringNomFitx& path) {
         return true;
     }
     if (const TElementoGPS* file = GetPersistentElem(); file && file->nombre.Path_Absoluto()) {
+        if (real.Path_Absoluto() && FindMovedAlong(file->nombre, real.View(), path)) return true;
         TStringNomFitx beside = real.Path_Absoluto() ? TStringNomFitx(real.nom_fitx_ext()) : real;
         beside.Set_Path_del_Fitx(file->nombre);
         if (FindInAnyCase(beside, path)) return true;

@@ -12,8 +12,9 @@
 // program's data, "/scripts", joined by ";".
 namespace file_types {
 
-constexpr auto ST_PNG = ESubtipoArchivo(119),
-               ST_ImagesToImport = ESubtipoArchivo(1850);  // only these tables name them
+// Only these tables name them.
+constexpr auto ST_PNG = ESubtipoArchivo(119), ST_ImagesToImport = ESubtipoArchivo(1850),
+               ST_HRM = ESubtipoArchivo(1851), ST_PulseCSV = ESubtipoArchivo(1852);
 
 struct SubtypeRow {
     ESubtipoArchivo subtipo;
@@ -116,6 +117,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_VDEM, "{E24151} (*.vdem)", "VDEM", "Maps2*"},                 // "VarnoGPS DEM"
     {ST_RIMINI, "{E24152} (*.dat)", "DAT", ""},                       // "RIMINI DEM Format"
     {ST_TXT_Dem, "{M134}", "TXT", ""},                                // "Points as text (*.TXT)"
+    {ST_HRM, "Polar Precision Performance (*.HRM)", "HRM", ""},
+    {ST_PulseCSV, "CATEYE Pulse File (*.CSV)", "CSV", ""},
     // "tracks"; the extensions are those of kTrackSteps
     {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
@@ -239,8 +242,8 @@ inline constexpr TypeRow kTypes[] = {
      {PlugInWpts}, {ST_LOC}, {ST_RTE}, {ST_Grupo_Relieves}, {PlugInDEM},
      {ST_VGS}, {ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {AllWithFolder, ALWAYS, "{E24126}"}}},  // "VarnoGPS Files"
-    {TA_Pulsos, "", "", {
-     {Literal, ALWAYS, "Polar Precision Performance (*.HRM)|*.hrm|CATEYE Pulse File (*.CSV)|*.csv"}}},
+    // "tracks"
+    {TA_Pulsos, "", "Vuelos", {{ST_HRM}, {ST_PulseCSV}, {TrackFilters}, {All, ALWAYS, "{I0}"}}},
     {TA_Cualquiera, "", "", {{Literal, ALWAYS, "{E24119} (*.*)|*.*"}}},  // "All files"
     {TA_Descarga, "", "", {{Literal, ALWAYS, "{E24119} (*.*)|*.*"}}},  // "All files"
     {TA_Video, "", "", {{Literal, ALWAYS, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"

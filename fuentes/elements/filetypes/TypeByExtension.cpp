@@ -12,7 +12,7 @@ static bool IsExchange(std::string_view extension) { return Is(extension, {"GPX"
 
 bool EsExtension_Track(const TStringNomFitx& name, const char* extension) {
     static const std::vector<std::string_view> kOwn = [] {
-        std::vector<std::string_view> list = {"FLG", "HRM"};  // no dialog offers these
+        std::vector<std::string_view> list = {"FLG", "HRM"};  // no dialog for tracks offers these
         file_types::EveryTrackExtension([&](std::string_view offered) {
             if (!IsExchange(offered)) list.push_back(offered);
             return true;

@@ -121,7 +121,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int type, bool grouped) {
         if (type == DELETES) step->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
         step->memoria = step->copia->MemoriaUsada();
     }
-    if (type == MODIFIES) step->NoteParts(steps_, e);
+    if (type == MODIFIES || (type == DELETES && e.IsFile())) step->NoteParts(steps_, e);
     if (visor) {
         int point = -1;
         TElementoGPS* selected = visor->Selected(point);
@@ -335,8 +335,10 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == DELETES) {
         TElementoGPS* parent = NumberedElement(p.padre);
         if (!Knows(parent)) return false;
-        // Its file may be open again. Two that have one file would save over each other; photos don't.
-        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo;
+        // Its file may be open again. Two that have one file would save over each other; photos don't. What
+        // only has a name so far has none, and another one may be called the same.
+        const bool onlyNamed = p.copia->bits.nuevo && !p.copia->nombre.Path_Absoluto();
+        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo && !onlyNamed;
         const bool wentWithPhone = isWhole && TFicheroZKV_FTP::HasGone(p.copia->nombre, p.phone);
         TElementoGPS* const open =
             isWhole && !wentWithPhone ? FindOpenFile(parent, p.copia->nombre) : nullptr;
@@ -347,6 +349,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
+        p.PassPartsTo(*returned);
         if (open || wentWithPhone)
             LeaveFile(*returned);
         else if (p.states.now)

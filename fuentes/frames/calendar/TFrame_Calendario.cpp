@@ -5,6 +5,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "frames/properties/ElementEditing.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/painting/TPaintBox.h"
 
@@ -45,7 +46,9 @@ void TFrame_Calendario::SetFecha(const TTemps& date) {
 void TFrame_Calendario::Set_Seleccionado(TElementoGPS& element) {
     TTempsUTC time;
     element.GetElemTime(time);
-    if (!time.Es_NULL()) SetFecha(TTempsLocal(time));
+    if (time.Es_NULL()) return;
+    const auto* const track = dynamic_cast<TVolGPS*>(&element);
+    SetFecha(track ? TTempsLocal(time, track->Hora_Local_Vol()) : TTempsLocal(time));
 }
 
 void TFrame_Calendario::DataChanged() {

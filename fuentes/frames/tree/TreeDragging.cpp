@@ -19,6 +19,7 @@
 #include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
+#include "view/tools/Removals.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -241,13 +242,9 @@ void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& source, TTreeNodeAdv& place) {
 }
 
 bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& parent, TElementoGPS& child, int steps) {
-    TDatos_VarnoGPS* data = OpenData();
-    std::optional<CompleteEdit> complete;
-    if (data) complete.emplace(data->undo, parent);
-    const bool pushed = data && data->undo.Empila(parent, TUndoEditElementoGPS::MODIFIES, false);
-    const bool done = parent.Desplaza_Orden_hijo(&child, steps);
-    if (pushed && !done) data->undo.UndoCancel(parent);
-    return done;
+    TDatos_VarnoGPS* const data = OpenData();
+    return data ? MoveInList(MainView(), data->undo, parent, child, steps)
+                : parent.Desplaza_Orden_hijo(&child, steps);
 }
 
 void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
@@ -316,24 +313,41 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& target, TElementoG
 class InFront {
 public:
     InFront(TElementoGPS& list, TElementoGPS& layer, TElementoGPS& target)
-        : maps_(dynamic_cast<TCjtoCharts*>(&list)), target_(&target), place_(PlaceOf(layer)) {}
+        : list_(&list), target_(&target), place_(PlaceOf(layer)), formerPlace_(PlaceOf(target)) {}
 
     void Keep() {
-        const ptrdiff_t now = PlaceOf(*target_);
-        if (place_ >= 0 && now > place_) maps_->Desplaza_Orden_hijo(target_, int(place_ - now));
+        if (place_ >= 0 && PlaceOf(*target_) > place_) Put(*target_, place_);
+    }
+    // For undo, which has no copy of a map.
+    void Return(TVisor_VarnoGPS& view, TElementoGPS& layer) {
+        std::unique_ptr<TElementoGPS> map = view.Tool<Removals>().TakeOut(layer);
+        DString ignored;
+        const auto isTakenBy = [&](TElementoGPS* holder) {
+            TParamsInsertaHijo last;
+            return holder && holder->Inserta_Hijo(*map, last, ignored);
+        };
+        if (!map ||
+            !(isTakenBy(list_) || view.Datos().Anyade_Objeto(map.get(), ignored) || isTakenBy(target_)))
+            return;
+        static_cast<void>(map.release());
+        if (target_ && formerPlace_ >= 0) Put(*target_, formerPlace_);
+        if (place_ >= 0) Put(layer, place_);
     }
 
 private:
+    TCjtoCharts* Maps() const { return dynamic_cast<TCjtoCharts*>(static_cast<TElementoGPS*>(list_)); }
     ptrdiff_t PlaceOf(const TElementoGPS& map) const {
-        if (!maps_) return -1;
-        const auto& order = maps_->DisplayOrder();
+        if (!Maps()) return -1;
+        const auto& order = Maps()->DisplayOrder();
         const auto found = std::ranges::find(order, &map);
         return found == order.end() ? -1 : found - order.begin();
     }
+    void Put(TElementoGPS& map, ptrdiff_t place) {
+        if (Maps()) Maps()->Desplaza_Orden_hijo(&map, int(place - PlaceOf(map)));
+    }
 
-    TCjtoCharts* const maps_;
-    TElementoGPS* const target_;
-    const ptrdiff_t place_;
+    const RefElemento list_, target_;
+    const ptrdiff_t place_, formerPlace_;
 };
 
 // Copies or moves it. False only when its parent doesn't let it go; other failures leave a text.
@@ -352,12 +366,19 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
     turn.pos = parent.Indice_Subobjeto(&source);
     InFront order(parent, source, target);
     const MovedWaypoints::Leaving leaving(source);
+    std::optional<CompleteEdit> ofMap, ofHyperMap;
+    if (data && !pushed) ofMap.emplace(data->undo, source), ofHyperMap.emplace(data->undo, target);
     if (!parent.Saca_Hijo(source)) {
         cancel();
         return false;
     }
     if ((done = Insert(target, source, pushed, error))) {
         order.Keep();
+        if (!pushed && done == &source && MainView())
+            RememberHow(*MainView(), source,
+                        [order, view = MainView(), map = RefElemento(&source)]() mutable {
+                            order.Return(*view, *map);
+                        });
         if (MainView()) MainView()->Tool<MovedWaypoints>().Arrived(leaving, *done);
         return true;
     }

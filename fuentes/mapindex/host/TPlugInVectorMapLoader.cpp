@@ -3,6 +3,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "files/folders/SafePaths.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/kinds/Mercator.h"
@@ -117,6 +118,7 @@ bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TPr
         monitor->Process =
             DString().Dsprintf(PtrIdiomaDef->DudazUZI[82], file.nom_fitx_ext().c_str());  // "Opening %s"
     if (!Open(file, {.reading = 1}, error)) return false;
+    if (SavingRandomAccess() && FindSideFile(file, "dbf", table_)) FileStamps::Remember(table_);
 
     FeatureReceiver receiver(set, projection_, datum);
     const DString configuration = TListaMapasPlugIn::LayerConfiguration(file);
@@ -159,21 +161,37 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
     return true;
 }
 
+// Else the shapes, columns and values that the map knows may have other places by now.
+bool TPlugInVectorMapLoader::FilesAreAsRead(DString& error) const {
+    for (const TStringNomFitx& file : {openFile, table_}) {
+        if (!FileStamps::ChangedElsewhere(file)) continue;
+        FileStamps::Recall(openFile, {});  // so that saving the map asks, also for its table
+        return Fail(error, DString(file) << " has been changed by another program since it was opened.");
+    }
+    return true;
+}
+
+void TPlugInVectorMapLoader::NoteOwnWrite() const {
+    for (const TStringNomFitx& file : {openFile, table_}) FileStamps::Renew(file.c_str());
+}
+
 bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) {
+    if (!FilesAreAsRead(error)) return false;
     map_.moreFollow = moreFollow;
     const bool written = Write(feature, feature.id_origen, error);
     map_.moreFollow = false;
-    if (written) FileStamps::Renew(openFile.c_str());
+    if (written) NoteOwnWrite();
     return written;
 }
 
 bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) {
+    if (!FilesAreAsRead(error)) return false;
     map_.moreFollow = moreFollow;
     const bool deleted =
         openFile.strlen() &&
         (feature.id_origen < 1 || ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
     map_.moreFollow = false;
-    if (deleted) FileStamps::Renew(openFile.c_str());
+    if (deleted) NoteOwnWrite();
     return deleted;
 }
 

@@ -24,7 +24,10 @@ private:
     bool Open(const TStringNomFitx& file, const TVectorMapPlugIn& mode, DString& error);
     bool Write(const TPolilineaCoords& feature, int& number, DString& error);
     bool WriteAll(TCjtoPolilineasCoords& set, DString& error, TMonitorProc* monitor);
+    bool FilesAreAsRead(DString& error) const;
+    void NoteOwnWrite() const;
 
+    TStringNomFitx table_;  // of a shapefile's rows; empty: none
     TVectorMapPlugIn map_;
     TProyeccion projection_;
     int datum_ = -1;

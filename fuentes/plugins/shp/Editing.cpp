@@ -99,6 +99,7 @@ bool TPrivateDataSHP::Append(const ShapeHeader& header, std::string_view content
     if (entry.offset < ShapeHeader::size || std::abs(entry.offset - header.length) > IndexEntry::size)
         return Fail(error, "Error corrupt data in SHP-SHX");
 
+    files_.RemoveSpatialIndexes();
     if (entry.End() > kLargestShapefile ||
         !WriteInPlace(files_.main, entry.offset, entry.RecordHeader(number).append(content)))
         return FailWriting(error, files_.main);

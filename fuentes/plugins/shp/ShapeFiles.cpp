@@ -43,7 +43,16 @@ bool MoveStaged(const std::string& file) {
 ShapeFiles::ShapeFiles(const std::string& mainFile)
     : main(Resolved(mainFile)), index(SideFile(mainFile, "shx")), table(SideFile(mainFile, "dbf")) {}
 
-bool ShapeFiles::Commit() const { return MoveStaged(main) && MoveStaged(index) && MoveStaged(table); }
+bool ShapeFiles::Commit() const {
+    if (IsStaged(main)) RemoveSpatialIndexes();
+    return MoveStaged(main) && MoveStaged(index) && MoveStaged(table);
+}
+
+void ShapeFiles::RemoveSpatialIndexes() const {
+    std::error_code ignored;
+    for (const char* extension : {"qix", "sbn", "sbx", "QIX", "SBN", "SBX"})
+        fs::remove(fs::path(main).replace_extension(extension), ignored);
+}
 
 void ShapeFiles::Discard() const {
     std::error_code ignored;

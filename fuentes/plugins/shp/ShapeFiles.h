@@ -20,6 +20,8 @@ struct ShapeFiles {
     bool Commit() const;
     void Discard() const;
     void Recover() const;
+    // Those of other programs, which would miss shapes that have moved or got another number.
+    void RemoveSpatialIndexes() const;
 };
 
 // Writes a main file and its index from the start. Without a Commit nothing changes.

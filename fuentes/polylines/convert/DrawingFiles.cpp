@@ -18,10 +18,14 @@ bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial&
 }
 
 TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& extent) {
-    TProyeccion projection = ProyeccionExport;
+    return ProjectionInFile(ProyeccionExport, DatumExport, file, extent);
+}
+
+TProyeccion ProjectionInFile(TProyeccion projection, int datum, const TStringNomFitx& file,
+                             const TRectCoord& extent) {
     if (projection.Es_NULL()) projection.Set_Proyeccion(PROY_LatLon);
     // What other programs would lay elsewhere is written in degrees.
-    if (file.es_extension("SHP") && OthersPlaceElsewhere(projection, DatumExport))
+    if (file.es_extension("SHP") && OthersPlaceElsewhere(projection, datum))
         projection.Set_Proyeccion(PROY_LatLon);
     projection.SetUnidadMetros(false);
     if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.filled)
@@ -52,11 +56,11 @@ bool ShapefileParts::Write(const TDibujoVectorial& drawing, const TProyeccion& p
     // Other programs would look their shapes up in the old ones.
     for (const char* index : {"sbn", "sbx", "qix"})
         if (TStringNomFitx old; FindSideFile(shapes_, index, old)) files.Remove(old);
-    TFicheroZKV prj;
+    TFicheroZKV file;
     const TStringNomFitx name = Part("prj");
-    const DString text = WellKnownText(projection, datum, error);
-    return text.strlen() && prj.Abre(files.Stage(name), kText, &error) &&
-           CloseStaged(prj, prj.PonTokenBin(text.c_str(), text.strlen()), name, error);
+    const DString text = prj.strlen() ? prj : WellKnownText(projection, datum, error);
+    return text.strlen() && file.Abre(files.Stage(name), kText, &error) &&
+           CloseStaged(file, file.PonTokenBin(text.c_str(), text.strlen()), name, error);
 }
 
 DString GetErrorAcad(const TStringNomFitx& file) {

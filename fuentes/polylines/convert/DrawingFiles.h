@@ -17,6 +17,9 @@ bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial&
 
 // In what to write data of that extent: what the user has chosen, or else degrees.
 TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& extent);
+// What such a file can hold of a projection; without one, degrees.
+TProyeccion ProjectionInFile(TProyeccion projection, int datum, const TStringNomFitx& file,
+                             const TRectCoord& extent);
 
 // A shapefile: its shapes, their index, table and projection, which take their places together.
 class ShapefileParts {
@@ -27,6 +30,7 @@ public:
                TMonitorProc* monitor);
     TStringNomFitx Part(const char* extension) const;  // in the letter case that it has, or will get
 
+    DString prj;            // empty: made of the projection and the datum
     FileTransaction files;  // to stage the table in, and to commit
 
 private:

@@ -173,10 +173,10 @@ void Click_Command_Popup_Vuelos_Desplazar(CommandCall& call, TVolGPS& track) {
                       [&] { return track.Desplaza_Todo(metres, float(gps), float(barometric), time); });
 }
 
-CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode) {
-    return TrackRow(id, [mode](CommandCall& call, TVolGPS& track) {
+CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode, ETipoArchivo files) {
+    return TrackRow(id, [=](CommandCall& call, TVolGPS& track) {
         TStringNomFitx file;
-        if (!Get_Nombre_Archivo(TA_Vuelos, file, GNA_Abrir, TitleOf(call))) return;
+        if (!Get_Nombre_Archivo(files, file, GNA_Abrir, TitleOf(call))) return;
         if (TVolGPS other; ElemsIO.Abre_Elemento_Msg(other, file))
             ChangeElement(call.view, track, [&] { return TForm_Unir_Tracks().Execute(track, other, mode); });
     });
@@ -382,8 +382,8 @@ CommandRows TrackCommands() {
         TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir),
         TrackRow(CMD_SetTimesBySpeed, Click_Command_Popup_Vuelos_Asignar_Tiempos_Vel),
         TrackRow(CMD_ShiftTrack, Click_Command_Popup_Vuelos_Desplazar),
-        SecondRecordingRow(CMD_ImportBarogram, TForm_Unir_Tracks::WithAltitudes),
-        SecondRecordingRow(CMD_ImportHeartRates, TForm_Unir_Tracks::SensorsOnly),
+        SecondRecordingRow(CMD_ImportBarogram, TForm_Unir_Tracks::WithAltitudes, TA_Vuelos),
+        SecondRecordingRow(CMD_ImportHeartRates, TForm_Unir_Tracks::SensorsOnly, TA_Pulsos),
 
         PointRow(CMD_CutTracksHere, Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks),
         TrackRow(CMD_SplitTrack, Click_Command_Popup_Vuelos_Separar),

@@ -12,18 +12,54 @@
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/FreeNames.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "formats/RelativeLinks.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/BuiltIns.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
-void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const DString& options) {
+// It holds more than could be read, which other means may rescue. Who saves it by hand is asked for a name.
+static void KeepDamagedFile(Call call, const TElementoGPS& element, const TStringNomFitx& file) {
+    const bool isReadWhole = dynamic_cast<const TBalizasBase*>(&element) || element.Tipo() == OBJ_ElementSet;
+    if (!isReadWhole || !element.bits.nuevo || !(file == element.nombre) ||
+        !TFitxUtils::Verifica_Existencia_Archivo(file))
+        return;
+    call.Slowly([&](DString& error) {
+        const TElemsIO::Unattended askNothing;
+        VectorP<TElementoGPS> read;
+        if (ReadFile(TipoExtension(file), file, nullptr, read, error, call.script.monitor) && !error.strlen())
+            return true;
+        // "parts of the file that this program doesn't read", "Please choose another name."
+        error = LossText(file, PtrIdiomaDef->DudazUZI[20223]) << " " << PtrIdiomaDef->DudazUZI[20211];
+        return false;
+    });
+    call.script.Hold();
+}
+
+// What somebody else has changed since it was opened stays, as when the program saves by itself.
+static TStringNomFitx GiveWayToOthers(Call call, const TElementoGPS& element, const TStringNomFitx& file) {
+    if (element.Tipo() == OBJ_Photo || !(file == element.nombre) || !FileStamps::ChangedElsewhere(file))
+        return file;
+    const TStringNomFitx beside = FreeNameBeside(file, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    // "%s has been changed by somebody else. What..."
+    const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], file.nom_fitx_ext().c_str(),
+                                            beside.nom_fitx_ext().c_str());
+    call.script.OnMainThread([&] { ShowNote(text); });
+    return beside;
+}
+
+void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& wanted, const DString& options) {
+    KeepDamagedFile(call, element, wanted);
+    const TStringNomFitx file = GiveWayToOthers(call, element, wanted);
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
@@ -140,6 +176,7 @@ void Close(Call call) {
     TVisor_VarnoGPS& view = call.script.view;
     TUndoEditElementoGPS& undo = view.Datos().undo;
     TElementoGPS& element = call.Self();
+    if (call.script.HasChangesOfUser(element)) return;
     // Before the script it wasn't open, so undo has nothing to bring back.
     std::optional<TUndoEditElementoGPS::Unnoticed> unnoticed;
     if (call.script.opened.contains(NumberOfElement(&element)) && !element.Modificado()) {

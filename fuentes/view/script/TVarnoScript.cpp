@@ -19,9 +19,19 @@
 namespace {
 
 constexpr char kInternal[] = "Internal VarnoScript Error";
-constexpr char kCoordinateMark = 'C';
+constexpr char kCoordinateMark = 'C', kBeforeAltitude = ';';
 
-int running = 0;  // scripts that have opened each other
+int running = 0;                        // scripts that have opened each other
+std::set<ElementNumber> changesOfUser;  // the files that had unsaved ones before the first of them
+
+std::set<ElementNumber> ChangedFiles(TVisor_VarnoGPS& view, const std::set<ElementNumber>& without) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().Obten_Modificados(changed);
+    std::set<ElementNumber> files;
+    for (TElementoGPS& e : changed)
+        if (const ElementNumber number = NumberOfElement(&e); !without.contains(number)) files.insert(number);
+    return files;
+}
 
 bool IsWord(const TTokenCS& token, std::string_view word) {
     return token.kind == TK_Word && token.text.View() == word;
@@ -29,8 +39,11 @@ bool IsWord(const TTokenCS& token, std::string_view word) {
 
 TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
     TPuntoCoord place;
-    Verifica(value.text.View().size() == 1 || place.Lee_Str(value.text.Copy().c_str() + 1, ",", PROY_LatLon),
-             kWrongCoordinate);
+    const std::string written(value.text.View());
+    if (written.size() == 1) return place;
+    const size_t end = written.find(kBeforeAltitude);
+    Verifica(place.Lee_Str(written.substr(1, end - 1).c_str(), ",", PROY_LatLon), kWrongCoordinate);
+    place.alt = float(Datof(written.c_str() + end + 1));
     return place;
 }
 
@@ -60,7 +73,10 @@ void ThrowNaming(const char* message, std::string_view name) {
 void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
     DString written;
     written << kCoordinateMark;
-    if (place.Rellenado()) place.Graba_Str(written, ",", PROY_LatLon);
+    if (place.Rellenado()) {
+        place.Graba_Str(written, ",", PROY_LatLon);
+        written << kBeforeAltitude << DString().Dsprintf("%.9g", double(place.alt));
+    }
     result = TTokenCS(TK_Reference, written.View());
 }
 
@@ -69,6 +85,7 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     opened.clear();
     if (running >= kDeepestCall) return Fail(error, "Too many nested scripts");
+    if (running == 0) changesOfUser = ChangedFiles(view, ownChanges_);
     ScriptThread thread;
     TMonitorProc progress;
     bool done = false;
@@ -89,6 +106,7 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
         children_ = {};
     }
     if (running == 0) {
+        ownChanges_ = ChangedFiles(view, changesOfUser);
         SelectAgain(view, selected);
         view.Tool<PanelNews>().Tell();
     }
@@ -96,6 +114,10 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
     view.Invalidate(nullptr);
     return done;
+}
+
+bool TVarnoScript::HasChangesOfUser(TElementoGPS& file) const {
+    return file.Modificado() && changesOfUser.contains(NumberOfElement(&file));
 }
 
 // Such as that a file was damaged. A box for each would hold up who converts thousands.

@@ -27,7 +27,8 @@ public:
     bool showMap =
         false;       // the map stays as it is meanwhile, but from "Repaint2D" until the next long operation
     int datum = -1;  // in which the script reads and writes positions; -1: the internal one
-    std::set<ElementNumber> opened;  // files, by this run
+    std::set<ElementNumber> opened;                   // files, by this run
+    bool HasChangesOfUser(TElementoGPS& file) const;  // which he hasn't saved
 
     // ---- Objects. Those of the program may only be used until the statement ends, or Release. ----
     HandlePtr Handle(TElementoGPS& element, const ElementHandle* parent = nullptr);
@@ -83,6 +84,7 @@ private:
     std::vector<HandlePtr> changedTracks_;
     std::vector<DString> notes_;
     bool changed_ = false;
+    std::set<ElementNumber> ownChanges_;  // files that earlier runs have left unsaved
     struct {
         const TElementoGPS* parent = nullptr;
         int turn = -1;

@@ -157,6 +157,8 @@ bool CopyLinesOfLayer(Drop& drop) {
     if (copied) {
         lines->TeModifique();
         drop.view.Modificado_Objetos(false, drop.target);
+    } else if (layer.GetPolilineas()) {
+        drop.view.ShowError(PtrIdiomaDef->Mapas[22400]);  // "This shapefile holds another kind of shapes..."
     }
     return false;
 }
@@ -231,6 +233,7 @@ bool TVisor_VarnoGPS::Convierte_Objeto(TElementoGPS* source, TElementoGPS* targe
     Drop drop{*this, *source, target, wanted};
     const Conversion* const conversion = Find(drop);
     if (!conversion || !conversion->run(drop)) return false;
+    if (drop.made) MarkAsUnsaved(*drop.made);
     if (made) *made = drop.made.release();
     return true;
 }

@@ -43,12 +43,45 @@ bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
            e.Tipo() == OBJ_ElementSet;
 }
 
-// Undo opens the map or elevation model again, as it was shown. One that was changed is kept, so that
-// what wasn't saved comes back, and former steps find it.
-class ClosedMap : public MeasuredUndo {
+class MapStep : public MeasuredUndo {
 public:
     std::unique_ptr<TElementoGPS> kept;
+    size_t Bytes() override { return sizeof *this + (kept ? kept->MemoriaUsada() : 0); }
+};
 
+// Undo puts the layer back to its place in the hyper map.
+class TakenLayer : public MapStep {
+public:
+    explicit TakenLayer(const TMapa& layer)
+        : hyperMap_(layer.padre), place_(PlaceIn(*layer.padre, layer)), readOnly_(layer.bits.solo_lectura) {}
+
+    bool IsGone() const override { return !hyperMap_; }
+    bool Undo() override {
+        TElementoGPS* const map = hyperMap_;
+        TParamsInsertaHijo last;
+        if (DString ignored; !map || !kept || !map->Inserta_Hijo(*kept, last, ignored)) return false;
+        TElementoGPS& layer = *kept.release();
+        layer.bits.solo_lectura = readOnly_;
+        map->Desplaza_Orden_hijo(&layer, place_ - PlaceIn(*map, layer));
+        return true;
+    }
+
+private:
+    static int PlaceIn(TElementoGPS& map, const TElementoGPS& layer) {
+        VectorP<TElementoGPS> layers(10, 10, false);
+        map.ObtenHijos_Adv(layers, nullptr);
+        return layers.Busca_Numero(&layer);
+    }
+
+    const RefElemento hyperMap_;
+    const int place_;
+    const bool readOnly_;
+};
+
+// Undo opens the map or elevation model again, as it was shown. One that was changed is kept, so that
+// what wasn't saved comes back, and former steps find it.
+class ClosedMap : public MapStep {
+public:
     ClosedMap(TVisor_VarnoGPS& view, const TMapa& map) : view_(view), name_(map.nombre) {
         const bool isModel = map.Tipo() == OBJ_ElevationModel;
         if (isModel) closed_.elevations.push_back({map.nombre, bool(map.bits.visible)});
@@ -58,7 +91,6 @@ public:
         place_ = std::ranges::find(Order(view), &map) - Order(view).begin();
         wasMain_ = view.Tool<NorthUp>().MainMap() == &map;
     }
-    size_t Bytes() override { return sizeof *this + (kept ? kept->MemoriaUsada() : 0); }
     bool Undo() override {
         TDatos_VarnoGPS& document = view_.Datos();
         const bool openAgain = document.Busca_Elemento_GPS_nom(name_);  // from its file, meanwhile
@@ -151,10 +183,16 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     e.Nom__Elemento(name);
     RegistraComun(DString("---> Elimina Objeto : ") << name);
     const auto* const closed = dynamic_cast<const TMapa*>(&e);
-    const bool keeps = closed && (e.Modificado() || view_.Datos().undo.Changes(e));
-    auto step = closed && (keeps || TFitxUtils::Verifica_Existencia_Archivo(file))
-                    ? std::make_unique<ClosedMap>(view_, *closed)
-                    : nullptr;
+    const bool isLayer = closed && parent && parent->Tipo() == OBJ_Map;
+    const bool keeps = closed && (isLayer || e.Modificado() || view_.Datos().undo.Changes(e));
+    std::optional<CompleteEdit> complete;
+    std::unique_ptr<MapStep> step;
+    if (isLayer) {
+        complete.emplace(view_.Datos().undo, *parent);
+        step = std::make_unique<TakenLayer>(*closed);
+    } else if (closed && (keeps || TFitxUtils::Verifica_Existencia_Archivo(file))) {
+        step = std::make_unique<ClosedMap>(view_, *closed);
+    }
     if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1,
                    step && keeps ? &step->kept : nullptr))
         return false;
