@@ -272,6 +272,19 @@ TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {
     }
 }
 
+TEST_F(MovedData, GoesBackAlsoAfterItsNewFileWasMovedAndCameBack) {
+    for (const char* name : {"a.gpx", "b.gpx"})
+        PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
+    auto& a = Show<TBalizas>(File("a.gpx"));
+    auto& b = Show<TBalizas>(File("b.gpx"));
+    Drag(a[0], b, false);
+    Drag(b, a, false);
+    EXPECT_EQ(a.Numero(), 4);
+    while (document->undo.Numero()) view->Tool<Removals>().Undo();
+    EXPECT_EQ(a.Numero(), 2);
+    EXPECT_EQ(Show<TBalizas>(File("b.gpx")).Numero(), 2);
+}
+
 TEST_F(MovedData, ComesBackToItsPlaceAfterAChangeOfDatum) {
     PutFile(
         docs / "own.gpx",
@@ -304,6 +317,10 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
         EXPECT_EQ(SportOf(track), "cycling");
     }
+    answer = ANSWER_No;
+    view->CloseFile(document->Tracks()[3]);
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(document->Tracks().Numero(), 4);  // though both have the same name
 }
 
 TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {

@@ -302,6 +302,19 @@ TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
     Start();  // as after a log-out with unsaved changes
 }
 
+TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
+    RunAt(20, CMD_RoadbookPointHere);
+    const auto name = [&] { return std::string(track->RetoraBalizaPunto(20)->nombre.c_str()); };
+    const std::string before = name();
+    TValCampo hut(0, "hut", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *track->RetoraBalizaPunto(20), CAMPO_WaypointName, hut));
+    RunAt(30, CMD_BeginSectionHere);
+    Run(CMD_Undo);
+    EXPECT_EQ(name(), "hut");
+    Run(CMD_Undo);
+    EXPECT_EQ(name(), before);
+}
+
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
     track->TeModifique();
@@ -309,6 +322,14 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     const auto before = Points();
     TValCampo speed(3, "3", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), (*track->tramos)[0], CAMPO_TrackAverageSpeed, speed));
+    EXPECT_NE(Points(), before);
+    Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    VectorP<TElementoGPS> both(2, 2, false);
+    for (TTramoTrack& section : *track->tramos) both.Anyade(&section);
+    view->SetObjetosSeleccionados(both);
+    speed = TValCampo(3, "3", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_TrackAverageSpeed, speed));
     EXPECT_NE(Points(), before);
     Run(CMD_Undo);
     EXPECT_EQ(Points(), before);

@@ -251,6 +251,10 @@ TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoin
     for (const TPuntVol& point : back.puntos)
         if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
     EXPECT_THAT(names, testing::ElementsAre("hut", "well"));
+    ASSERT_TRUE(view->SaveFile(const_cast<TVolGPS&>(back)));
+    for (const char* place :
+         {"<wpt lat=\"41.0003", "<wpt lat=\"41.0004"})  // where other programs look for them
+        EXPECT_THAT(Lee(docs / "tour.gpx"), testing::HasSubstr(place));
 }
 
 TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {
@@ -623,6 +627,13 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
 TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     const TStringNomFitx name = SavedTrack("ride.gpx");
     answer = ANSWER_No;
+    TVolGPS& renamed = Show<TVolGPS>(name);
+    ASSERT_TRUE(document->Renombra_Elemento(&renamed, "walk.gpx"));
+    const TStringNomFitx other = renamed.nombre;
+    EXPECT_TRUE(view->CloseFile(renamed));
+    Show<TVolGPS>(other);
+    for (int i = 0; i < 2; i++) view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_EQ(Names(document->Tracks()), "ride.gpx");
     for (const bool changed : {false, true}) {
         TVolGPS& closed = Show<TVolGPS>(name);
         if (changed) view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, &closed);

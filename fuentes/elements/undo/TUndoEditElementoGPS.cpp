@@ -46,6 +46,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
 
     // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
     // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
+    // A track has points, and waypoints: ~i is the place of one of these.
     std::map<ElementNumber, int> parts;
 
     explicit TUnUndoEditElementoGPS(int type) : tipo(type) {}
@@ -89,8 +90,10 @@ void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former
     for (const auto& step : former) {
         if (step->padre != elemento || parts.contains(step->elemento)) continue;
         const TElementoGPS* const part = NumberedElement(step->elemento);
-        const int place = part && part->padre == &whole ? whole.Indice_Subobjeto(part) : -1;
-        if (place >= 0) parts[step->elemento] = place;
+        if (!part || part->padre != &whole) continue;
+        if (const int place = whole.Indice_Subobjeto(part); place >= 0) parts[step->elemento] = place;
+        for (int i = 0; whole.Tipo() == OBJ_Track && part->Tipo() == OBJ_Waypoint && i < whole.Numero(); i++)
+            if (whole.ElemN(i) == part) parts[step->elemento] = ~i;
     }
     for (int i = 0; whole.Tipo() == OBJ_Route && i < whole.Numero(); i++)
         if (TElementoGPS* const waypoint = whole.ElemN(i); HasNumber(waypoint))
@@ -100,7 +103,8 @@ void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former
 void TUndoEditElementoGPS::TUnUndoEditElementoGPS::PassPartsTo(TElementoGPS& whole) const {
     for (const auto& [number, place] : parts) {
         TElementoGPS* const point = whole.GetSubObjeto(place);
-        if (TElementoGPS* const part = point ? point : whole.ElemN(place)) PassNumber(number, *part);
+        TElementoGPS* const part = point ? point : whole.ElemN(place < 0 ? ~place : place);
+        if (part) PassNumber(number, *part);
     }
 }
 
@@ -121,7 +125,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int type, bool grouped) {
         if (type == DELETES) step->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
         step->memoria = step->copia->MemoriaUsada();
     }
-    if (type == MODIFIES) step->NoteParts(steps_, e);
+    if (type == MODIFIES || (type == DELETES && e.IsFile())) step->NoteParts(steps_, e);
     if (visor) {
         int point = -1;
         TElementoGPS* selected = visor->Selected(point);
@@ -335,8 +339,10 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == DELETES) {
         TElementoGPS* parent = NumberedElement(p.padre);
         if (!Knows(parent)) return false;
-        // Its file may be open again. Two that have one file would save over each other; photos don't.
-        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo;
+        // Its file may be open again. Two that have one file would save over each other; photos don't. What
+        // only has a name so far has none, and another one may be called the same.
+        const bool onlyNamed = p.copia->bits.nuevo && !p.copia->nombre.Path_Absoluto();
+        const bool isWhole = p.copia->IsFile() && p.copia->Tipo() != OBJ_Photo && !onlyNamed;
         const bool wentWithPhone = isWhole && TFicheroZKV_FTP::HasGone(p.copia->nombre, p.phone);
         TElementoGPS* const open =
             isWhole && !wentWithPhone ? FindOpenFile(parent, p.copia->nombre) : nullptr;
@@ -347,6 +353,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
+        p.PassPartsTo(*returned);
         if (open || wentWithPhone)
             LeaveFile(*returned);
         else if (p.states.now)

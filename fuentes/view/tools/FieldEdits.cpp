@@ -40,11 +40,27 @@ bool HasNameOfFile(TElementoGPS& e) {
     return e.IsFile() || (e.Tipo() != OBJ_Multiple && e.PermisoBorrarArchivo());
 }
 
+// Each member of a multiple selection as one action, as far as a change of the field goes.
+int RememberFor(TUndoEditElementoGPS& undo, TElementoGPS& e, TEnumCampo field) {
+    int steps = 0;
+    const TElementoGPS* last = nullptr;
+    const auto remember = [&](TElementoGPS& member) {
+        TElementoGPS* const holder = HolderOf(member, field);
+        if (holder && std::exchange(last, holder) != holder)
+            steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, steps > 0);
+    };
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
+        for (TElementoGPS& member : several->elems) remember(member);
+    else
+        remember(e);
+    return steps;
+}
+
 }  // namespace
 
 int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
     if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
-        int steps = RememberWhole(document.undo, e);
+        int steps = RememberFor(document.undo, e, field);
         if (steps) return steps;
         const TUndoEditElementoGPS::OneAction together(document.undo);  // layers can't be copied whole
         for (TElementoGPS& member : several->elems) steps += RememberField(document, member, field);
@@ -58,20 +74,7 @@ int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) 
            (byField && document.undo.Empila_Propiedad(e, field));  // a line of no map
 }
 
-int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
-    int steps = 0;
-    const TElementoGPS* last = nullptr;
-    const auto remember = [&](TElementoGPS& member) {
-        TElementoGPS* const holder = HolderOf(member, CAMPO_None);
-        if (holder && std::exchange(last, holder) != holder)
-            steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, steps > 0);
-    };
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
-        for (TElementoGPS& member : several->elems) remember(member);
-    else
-        remember(e);
-    return steps;
-}
+int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) { return RememberFor(undo, e, CAMPO_None); }
 
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
     DString error;
