@@ -304,15 +304,13 @@ TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
 
 TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
     RunAt(20, CMD_RoadbookPointHere);
-    const auto name = [&] { return std::string(track->RetoraBalizaPunto(20)->nombre.c_str()); };
-    const std::string before = name();
-    TValCampo hut(0, "hut", nullptr);
-    ASSERT_TRUE(ChangeField(document.get(), *track->RetoraBalizaPunto(20), CAMPO_WaypointName, hut));
+    const auto waypoint = [&] { return track->RetoraBalizaPunto(20); };
+    view->Ejecuta_Comanda_Obj(CMD_AttachFile, waypoint(), false, (docs / "hut.jpg").c_str());
     RunAt(30, CMD_BeginSectionHere);
     Run(CMD_Undo);
-    EXPECT_EQ(name(), "hut");
+    EXPECT_TRUE(waypoint()->TieneHijos());
     Run(CMD_Undo);
-    EXPECT_EQ(name(), before);
+    EXPECT_FALSE(waypoint()->TieneHijos());
 }
 
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
