@@ -294,7 +294,11 @@ bool TStringNomFitx::SetTempPath() {
 }
 
 bool TStringNomFitx::Path_Absoluto() const {
-    return strlen() > 1 && (Character(0) == '$' || Character(0) == '/' || strchr(':') >= 0);
+    const std::string_view name = View();
+    if (name.size() < 2) return false;
+    const size_t colon = name.find(':');  // "C:\\", "FTP1:/", "http://", but not "2021-10-30 12:34.jpg"
+    return name[0] == '/' || name.starts_with("$(") ||
+           (colon != name.npos && (colon + 1 == name.size() || IsSeparator(name[colon + 1])));
 }
 
 bool TStringNomFitx::Quita_Path_ifposible(const TStringNomFitx& ref) {

@@ -306,7 +306,7 @@ void TPerfil::Revisa_Relativos(const TStringNomFitx& file) {
         for (TFitxPerfil& entry : *list) {
             entry.name.DescodificaNomFitx();
             if (entry.name.Path_Absoluto()) continue;
-            TStringNomFitx beside = entry.name;
+            TStringNomFitx beside = entry.name == "." ? file.npath() : entry.name;
             beside.Set_Path_del_Fitx(file);
             if (list == &maps || list == &elevations) beside = NewestEdition(beside);
             if (Exists(beside)) entry.name = beside;
@@ -341,7 +341,10 @@ void TPerfil::Verifica_Existencia() {
 void TPerfil::CodificaNomFitxs(const TStringNomFitx& file) {
     for (Files* list : Lists())
         for (TFitxPerfil& entry : *list)
-            if (!entry.name.Quita_Path_ifposible(file)) entry.name.CodificaNomFitx();
+            if (entry.name == file.npath())
+                entry.name = ".";  // photos beside the workspace
+            else if (!entry.name.Quita_Path_ifposible(file))
+                entry.name.CodificaNomFitx();
 }
 
 bool TPerfil::Graba_CJT(const TStringNomFitx& name, DString& error) const {

@@ -125,11 +125,10 @@ TEST(TStringNomFitx, ChangesFolderLikeAShell) {
 }
 
 TEST(TStringNomFitx, MakesNamesRelativeAndAbsolute) {
-    EXPECT_TRUE(Nom("/a").Path_Absoluto());
-    EXPECT_TRUE(Nom("$(VarnoGPSApp)/a").Path_Absoluto());
-    EXPECT_TRUE(Nom("C:\\a").Path_Absoluto());
-    EXPECT_FALSE(Nom("/").Path_Absoluto());
-    EXPECT_FALSE(Nom("a/b").Path_Absoluto());
+    for (const char* name : {"/a", "$(VarnoGPSApp)/a", "C:\\a", "C:", "FTP1:/a", "http://a"})
+        EXPECT_TRUE(Nom(name).Path_Absoluto()) << name;
+    for (const char* name : {"/", "a/b", "2021-10-30 12:34:56.jpg", "$a.jpg"})
+        EXPECT_FALSE(Nom(name).Path_Absoluto()) << name;
 
     const struct {
         const char *nombre, *ref, *relative;

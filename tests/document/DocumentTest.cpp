@@ -150,6 +150,20 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesAndAccentsButNoPassword) {
     EXPECT_STREQ(read.tracks[1].name, "Bär.trk");
 }
 
+TEST_F(DocumentTest, AWorkspaceMovesWithItsFolderAndTheFilesThere) {
+    TPerfil stored, read;
+    DString error;
+    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x");
+    stored.photos.emplace_back().name = (raiz / "trip").c_str();
+    stored.tracks.emplace_back().name = (raiz / "trip/2021-10-30 12:34.gpx").c_str();
+    ASSERT_TRUE(stored.GravateComo((raiz / "trip/a.cjt").c_str(), error)) << error.c_str();
+    std::filesystem::rename(raiz / "trip", raiz / "moved");
+    ASSERT_TRUE(read.Abre((raiz / "moved/a.cjt").c_str(), error)) << error.c_str();
+    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 1);
+    EXPECT_EQ(read.photos[0].name.c_str(), raiz / "moved");
+    EXPECT_EQ(read.tracks[0].name.c_str(), raiz / "moved/2021-10-30 12:34.gpx");
+}
+
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     std::vector<std::string> questions;
     int answer = 7;

@@ -157,6 +157,14 @@ TEST_F(Editing, PressureAltitudesArriveBesideItsOwn) {
     track.Importa_Alturas_De(barogram, false, true);
     EXPECT_EQ(track.puntos[2].AlturaBaro, 450);
     EXPECT_EQ(track.puntos[2].AlturaGPS, 100);
+
+    TVolGPS belt;  // put on late, and taken off early
+    FillStraight(belt, 4);
+    for (TPuntVol& point : belt.puntos) point.SetHRMPulso(150);
+    belt.puntos.Elimina(0);
+    track.Importa_Alturas_De(belt, false);
+    EXPECT_EQ(track.puntos[2].GetHRMPulso(), 150);
+    for (const int i : {0, 4}) EXPECT_FALSE(track.puntos[i].TieneHRMPulso());
 }
 
 TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {

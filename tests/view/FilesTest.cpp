@@ -626,6 +626,13 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
 TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     const TStringNomFitx name = SavedTrack("ride.gpx");
     answer = ANSWER_No;
+    TVolGPS& renamed = Show<TVolGPS>(name);
+    ASSERT_TRUE(document->Renombra_Elemento(&renamed, "walk.gpx"));
+    const TStringNomFitx other = renamed.nombre;
+    EXPECT_TRUE(view->CloseFile(renamed));
+    Show<TVolGPS>(other);
+    for (int i = 0; i < 2; i++) view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_EQ(Names(document->Tracks()), "ride.gpx");
     for (const bool changed : {false, true}) {
         TVolGPS& closed = Show<TVolGPS>(name);
         if (changed) view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, &closed);

@@ -17,6 +17,11 @@ TTempsUTC Moving(const TVolGPS& track, bool start) {
     return start ? trimmed.Hora__Salida() : trimmed.Hora__Llegada();
 }
 
+bool Overlap(const TVolGPS& a, const TVolGPS& b) {
+    return a.Hora__Salida().Segs1970() <= b.Hora__Llegada().Segs1970() &&
+           b.Hora__Salida().Segs1970() <= a.Hora__Llegada().Segs1970();
+}
+
 }  // namespace
 
 void TForm_Unir_Tracks::DeclareControls() {
@@ -60,6 +65,8 @@ void TForm_Unir_Tracks::Une_Tracks(Match match) {
         for (int i = 0; i < source_->puntos.Numero(); i++) source_->puntos[i].Temps += shift;
     }
     source_->RecalculateTodo();
+    // "The second track was recorded at another time. Choose another way."
+    if (!Overlap(*target_, *source_)) return forms::ShowNote(PtrIdiomaDef->Vuelos[21913]);
     target_->Importa_Alturas_De(*source_, altitudes, mode_ == WithAltitudes);
     forms::ShowNote(PtrIdiomaDef->Vuelos[94]);  // "The data of the second track were imported."
     Finish();

@@ -302,6 +302,7 @@ void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_a
     there.wanted = Data::kAirSpeed | Data::kGpsAltitude | Data::kBaroAltitude | Data::kHeartRate;
     for (TPuntVol& point : puntos) {
         if (!other.Datos_Por_Tiempo(TTemps(point.Temps), there)) break;
+        if (there.beyond_end || point.Temps < other.puntos[0].Temps) continue;  // it wasn't recording
         if (altitudes)
             point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
         else if (pressure_altitudes)

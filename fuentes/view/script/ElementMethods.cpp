@@ -12,6 +12,7 @@
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
@@ -19,6 +20,7 @@
 #include "formats/RelativeLinks.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/BuiltIns.h"
 #include "view/tools/Insertion.h"
@@ -43,8 +45,21 @@ static void KeepDamagedFile(Call call, const TElementoGPS& element, const TStrin
     call.script.Hold();
 }
 
-void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const DString& options) {
-    KeepDamagedFile(call, element, file);
+// What somebody else has changed since it was opened stays, as when the program saves by itself.
+static TStringNomFitx GiveWayToOthers(Call call, const TElementoGPS& element, const TStringNomFitx& file) {
+    if (element.Tipo() == OBJ_Photo || !(file == element.nombre) || !FileStamps::ChangedElsewhere(file))
+        return file;
+    const TStringNomFitx beside = FreeNameBeside(file, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    // "%s has been changed by somebody else. What..."
+    const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], file.nom_fitx_ext().c_str(),
+                                            beside.nom_fitx_ext().c_str());
+    call.script.OnMainThread([&] { ShowNote(text); });
+    return beside;
+}
+
+void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& wanted, const DString& options) {
+    KeepDamagedFile(call, element, wanted);
+    const TStringNomFitx file = GiveWayToOthers(call, element, wanted);
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);

@@ -2,6 +2,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/TrackAltitudes.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -179,12 +180,18 @@ void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, co
         Changed(element);
     } else if (first == "Coord") {
         TPuntoCoord& place = CoordinateOf(element);
+        const float altitude = place.alt;
         Verifica(rest.size() <= 1, kWrongPart);
         if (rest.empty()) {
             const TPuntoCoord given = GetAsCoord(value);
             place.lat = given.lat, place.lon = given.lon, place.alt = given.alt;
         } else {
             WriteCoordinate(place, rest[0].text.View(), value.AsDouble());
+        }
+        // A track point holds its altitude for each source, too, and keeps it when it only moves.
+        if (auto* const point = dynamic_cast<TPuntVol*>(&element)) {
+            const bool moves = rest.empty() ? !IsAltitude(place.alt) : rest[0].text.View() != "alt";
+            moves ? void(place.alt = altitude) : point->SetAltura(place.alt);
         }
         Changed(element);
     } else if (first == "visible") {

@@ -94,6 +94,13 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     EXPECT_TRUE(track.nombre.es_extension("trk"));
     EXPECT_EQ(track.puntos[1].Altura(), TPuntVol::kNoAltitude);
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
+    track.puntos[1].SetAltura(5);
+    EXPECT_EQ(Run("p = t[1]; p.Coord.alt = 1234.5; q = t[2]; q.Coord = p.Coord; c = p.Coord; q = t[3];"
+                  "q.Coord = c; c = VarnoGPS.new('TCoord'); c.lat = 1; c.lon = 2; q = t[4]; q.Coord = c; "
+                  "p.Coord = c;"),
+              "");
+    for (const int copy : {1, 2, 3}) EXPECT_EQ(track.puntos[copy].Altura(), 1234.5) << "as it is saved";
+    EXPECT_LT(track.puntos[4].Altura(), -999) << "none";
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
     for (const char* gone : {"t.Count();", "x = p.Coord.lat;"}) EXPECT_EQ(Run(gone), "!Should be an Object!");
@@ -201,6 +208,16 @@ TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
     const TVolGPS &a = document->Tracks()[0], &b = document->Tracks()[1];
     EXPECT_TRUE(a.bits.nuevo && a.bits.modificado);
     EXPECT_FALSE(b.bits.nuevo || b.bits.modificado);
+}
+
+TEST_F(BuiltIns, WhatSomebodyElseHasChangedIsNotSavedOver) {
+    SavedTrack("a.trk");
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk');"), "");
+    std::ofstream(docs / "a.trk", std::ios::app) << "F  theirs";
+    EXPECT_EQ(Run("a.Save();"), "");
+    EXPECT_THAT(Contents(docs / "a.trk"), testing::EndsWith("theirs"));
+    EXPECT_TRUE(std::filesystem::exists(docs / "a new.trk"));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::AllOf(HasSubstr("a.trk"), HasSubstr("a new.trk"))));
 }
 
 TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
