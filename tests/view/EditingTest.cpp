@@ -668,11 +668,14 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     const int open = tracks.Numero();
     auto* const nameless = new TPolilineaCoords(lines[0]);
     nameless->nombre = "";
-    ASSERT_TRUE(InsertWithUndo(view.get(), tracks, -1, *nameless, false, error));
-    ASSERT_EQ(tracks.Numero(), open + 1);
-    EXPECT_TRUE(tracks[open].nombre.strlen());  // else a log-out would lose it
-    Run(CMD_Undo);
-    EXPECT_EQ(tracks.Numero(), open);
+    for (TElementoGPS* const e :
+         {static_cast<TElementoGPS*>(nameless), static_cast<TElementoGPS*>(NewTrack(""))}) {
+        ASSERT_TRUE(InsertWithUndo(view.get(), tracks, -1, *e, false, error));
+        ASSERT_EQ(tracks.Numero(), open + 1);
+        EXPECT_TRUE(tracks[open].nombre.strlen());  // else a log-out would lose it
+        Run(CMD_Undo);
+        EXPECT_EQ(tracks.Numero(), open);
+    }
     Run(CMD_Undo);
     EXPECT_EQ(drawn(), std::pair(0, 0));
 }
