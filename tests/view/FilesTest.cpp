@@ -233,13 +233,12 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
 
 TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoint) {
     Launch();
-    std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='41' lon='2'/>"
-                                        "<trkpt lat='41.002' lon='2'/></trkseg></trk></gpx>";
+    std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><wpt lat='41.0003' lon='2'><name>hut</name></wpt>"
+                                        "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.002' lon='2'/>"
+                                        "</trkseg></trk></gpx>";
     auto& tour = Show<TVolGPS>((docs / "tour.gpx").c_str());
     TBalizas huts;
-    AddWaypoint(huts, "hut", 2, 41.0003);
-    AddWaypoint(huts, "well", 2, 41.0004);
-    for (TBaliza& waypoint : huts) waypoint.SetSubString(TBaliza::Description, "open in July");
+    AddWaypoint(huts, "well", 2, 41.0004).SetSubString(TBaliza::Description, "dry in July");
     TParamsInsertaHijo atEnd;
     DString ignored;
     ASSERT_TRUE(tour.Inserta_Hijo(huts, atEnd, ignored));
