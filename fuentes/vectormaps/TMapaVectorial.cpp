@@ -21,6 +21,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TParserDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "maps/element/TMapa.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/convert/DrawingFiles.h"
@@ -233,11 +234,13 @@ bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error,
     // Others go on with the coordinates of the file that it comes from.
     const bool keepsItsOwn = sourceDatum >= 0 && (target == nombre || ProyeccionExport.Es_NULL());
     const int written = keepsItsOwn ? sourceDatum : DatumExport;
-    const TProyeccion projection =
-        ProjectionInFile(keepsItsOwn ? sourceProjection : ProyeccionExport, written, target, extent);
     TDibujoVectorial drawing;
     ShapefileParts parts(target);
     if (keepsItsOwn) parts.prj = sourcePrj;
+    const TProyeccion projection =
+        parts.prj.strlen()
+            ? InFileUnits(sourceProjection)
+            : ProjectionInFile(keepsItsOwn ? sourceProjection : ProyeccionExport, written, target, extent);
     const TStringNomFitx table = parts.Part("dbf");
     if (!features.Guarda_Dibujo_Vectorial(drawing, projection, written, monitor, error) ||
         !parts.Write(drawing, projection, written, error, monitor) ||

@@ -296,8 +296,8 @@ TEST_F(Host, AShapefilesColumnsGrowWithWhatIsTyped) {
 
 // A new column has moved the cells of the table.
 TEST_F(Host, AShapefileStaysAsOthersKnowIt) {
-    Write("lines.csv", "name,WKT\na,\"LINESTRING(683000 5539000,683100 5539000)\"\n");
-    Run("ogr2ogr -a_srs EPSG:25832 -nlt LINESTRING -select name a.shp lines.csv && cp a.prj theirs.prj");
+    Write("lines.csv", "name,WKT\na,\"LINESTRING(2683000 1205000,2683100 1205000)\"\n");
+    Run("ogr2ogr -a_srs EPSG:2056 -nlt LINESTRING -select name a.shp lines.csv && cp a.prj theirs.prj");
     FileStamps::Remember(In("a.shp"));
     TMapa map;
     ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr));
@@ -314,7 +314,7 @@ TEST_F(Host, AShapefileStaysAsOthersKnowIt) {
         ASSERT_TRUE(map.GravateComo(In(file), error, nullptr, nullptr)) << error.c_str();
         EXPECT_THAT(
             Run(std::string("ogrinfo -ro -al ") + file),
-            testing::AllOf(HasSubstr("= b\n"), testing::ContainsRegex("LINESTRING .6(83000.0|82999.9)")));
+            testing::AllOf(HasSubstr("= b\n"), testing::ContainsRegex("LINESTRING .26(83000.0|82999.9)")));
     }
     EXPECT_EQ(Run("cmp a.prj theirs.prj; cmp copy.prj theirs.prj"), "");
 }
