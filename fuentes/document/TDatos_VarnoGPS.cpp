@@ -147,8 +147,9 @@ public:
     // What was only listed has been listed anew since.
     bool Undo() override {
         if (TFicheroZKV_FTP::HasGone(name_, phone_)) return false;
-        if (TElementoGPS* const e = element_; e && document_.Verifica_Objeto(e))
-            return document_.Renombra_Elemento(e, former_.nom_fitx_ext());
+        TElementoGPS* e = element_;
+        if (!document_.Verifica_Objeto(e)) e = document_.Busca_Elemento_GPS_nom(name_);  // it is open again
+        if (e) return document_.Renombra_Elemento(e, former_.nom_fitx_ext());
         if (TFitxUtils::Verifica_Existencia_Archivo(former_) || !TFitxUtils::Move_File(name_, former_))
             return false;
         document_.ClearManagerFiles();

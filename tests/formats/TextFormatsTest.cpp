@@ -103,6 +103,9 @@ TEST_F(TextFormats, Plt) {
                           "45.100000,  7.200000,0,   -777,45245.500000, 15-NOV-23, 12:00:00\r\n"
                           "45.200000,  7.200000,1,   1000,"));
     EXPECT_THAT(Breaks(*Open("old.plt", "OziExplorer Track Point File Version 1.0" + rest)), ElementsAre());
+    const std::string oneBad =
+        "OziExplorer Track Point File Version 2.1" + rest + "junk\r\n45.4,7.2,0,0,45245.9\r\n";
+    EXPECT_EQ(Open("junk.plt", oneBad)->NumeroPuntos(), 4);
     // Where a field is lost, the colour stands in the place of the width.
     std::string lost = rest;
     lost.replace(lost.find("0,4,255"), 7, "4,16711680");

@@ -302,6 +302,17 @@ TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
     Start();  // as after a log-out with unsaved changes
 }
 
+TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
+    RunAt(20, CMD_RoadbookPointHere);
+    const auto waypoint = [&] { return track->RetoraBalizaPunto(20); };
+    view->Ejecuta_Comanda_Obj(CMD_AttachFile, waypoint(), false, (docs / "hut.jpg").c_str());
+    RunAt(30, CMD_BeginSectionHere);
+    Run(CMD_Undo);
+    EXPECT_TRUE(waypoint()->TieneHijos());
+    Run(CMD_Undo);
+    EXPECT_FALSE(waypoint()->TieneHijos());
+}
+
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
     track->TeModifique();
@@ -657,11 +668,14 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     const int open = tracks.Numero();
     auto* const nameless = new TPolilineaCoords(lines[0]);
     nameless->nombre = "";
-    ASSERT_TRUE(InsertWithUndo(view.get(), tracks, -1, *nameless, false, error));
-    ASSERT_EQ(tracks.Numero(), open + 1);
-    EXPECT_TRUE(tracks[open].nombre.strlen());  // else a log-out would lose it
-    Run(CMD_Undo);
-    EXPECT_EQ(tracks.Numero(), open);
+    for (TElementoGPS* const e :
+         {static_cast<TElementoGPS*>(nameless), static_cast<TElementoGPS*>(NewTrack(""))}) {
+        ASSERT_TRUE(InsertWithUndo(view.get(), tracks, -1, *e, false, error));
+        ASSERT_EQ(tracks.Numero(), open + 1);
+        EXPECT_TRUE(tracks[open].nombre.strlen());  // else a log-out would lose it
+        Run(CMD_Undo);
+        EXPECT_EQ(tracks.Numero(), open);
+    }
     Run(CMD_Undo);
     EXPECT_EQ(drawn(), std::pair(0, 0));
 }

@@ -233,13 +233,12 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
 
 TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoint) {
     Launch();
-    std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='41' lon='2'/>"
-                                        "<trkpt lat='41.002' lon='2'/></trkseg></trk></gpx>";
+    std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><wpt lat='41.0003' lon='2'><name>hut</name></wpt>"
+                                        "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.002' lon='2'/>"
+                                        "</trkseg></trk></gpx>";
     auto& tour = Show<TVolGPS>((docs / "tour.gpx").c_str());
     TBalizas huts;
-    AddWaypoint(huts, "hut", 2, 41.0003);
-    AddWaypoint(huts, "well", 2, 41.0004);
-    for (TBaliza& waypoint : huts) waypoint.SetSubString(TBaliza::Description, "open in July");
+    AddWaypoint(huts, "well", 2, 41.0004).SetSubString(TBaliza::Description, "dry in July");
     TParamsInsertaHijo atEnd;
     DString ignored;
     ASSERT_TRUE(tour.Inserta_Hijo(huts, atEnd, ignored));
@@ -251,6 +250,10 @@ TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoin
     for (const TPuntVol& point : back.puntos)
         if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
     EXPECT_THAT(names, testing::ElementsAre("hut", "well"));
+    ASSERT_TRUE(view->SaveFile(const_cast<TVolGPS&>(back)));
+    for (const char* place :
+         {"<wpt lat=\"41.0003", "<wpt lat=\"41.0004"})  // where other programs look for them
+        EXPECT_THAT(Lee(docs / "tour.gpx"), testing::HasSubstr(place));
 }
 
 TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {
@@ -623,6 +626,13 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
 TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     const TStringNomFitx name = SavedTrack("ride.gpx");
     answer = ANSWER_No;
+    TVolGPS& renamed = Show<TVolGPS>(name);
+    ASSERT_TRUE(document->Renombra_Elemento(&renamed, "walk.gpx"));
+    const TStringNomFitx other = renamed.nombre;
+    EXPECT_TRUE(view->CloseFile(renamed));
+    Show<TVolGPS>(other);
+    for (int i = 0; i < 2; i++) view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_EQ(Names(document->Tracks()), "ride.gpx");
     for (const bool changed : {false, true}) {
         TVolGPS& closed = Show<TVolGPS>(name);
         if (changed) view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, &closed);

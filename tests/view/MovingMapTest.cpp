@@ -675,20 +675,36 @@ TEST_F(MovingMap, AClockThatTheReceiverCorrectsMovesWhatIsRecordedAlready) {
 }
 
 TEST_F(MovingMap, ADateThatIsWrongForAWhileLeavesTheOthersAsTheyWere) {
-    for (const double old : {3e8, 86400.}) {  // by a day: the receiver is late at midnight
+    for (const double wrong : {-3e8, -86400., 86400.}) {  // by a day: it changes the date beside midnight
         Start();
         here = {0, 0};
         Run(CMD_StartRecording);
         const TTempsUTC start = now;
-        for (const double change : {-old, -5., old + 5, 0.}) {
+        for (const double change : {wrong, -5., 5 - wrong, 0.}) {
             Go({0, here.y + 200});
-            now += change;
+            now += change - 1;
+            Stand(here);  // the next sentence of the same second
         }
         Run(CMD_StopRecording);
         const auto saved = Read(Recording().nombre);
         EXPECT_NEAR(saved->puntos[0].Temps - start.Segs1970(), 0, 10);
         EXPECT_NEAR((now - TTempsUTC(saved->puntos.Last().Temps)).segs, 0, 1);
         EXPECT_NEAR(saved->distancia, 790, 6);
+    }
+}
+
+TEST_F(MovingMap, AnEarlierRecordingThatGoesOnKeepsItsDateWhateverTheComputersClockSays) {
+    for (const int year : {2021, 2081}) {
+        Start();
+        now = TTemps(year, 7, 14, 10, 0, 0);
+        Run(CMD_StartRecording);
+        const TTempsUTC start = now;
+        Go(here + Spot{0, 50});
+        Own().Configura_Vuelo_Moving_Map(Own().Track_Grabacion);
+        now += 86400;
+        Go(here + Spot{0, 50});
+        EXPECT_NEAR(Recording().puntos[0].Temps - start.Segs1970(), 0, 2) << year;
+        EXPECT_NEAR((now - TTempsUTC(Recording().puntos.Last().Temps)).segs, 0, 1) << year;
     }
 }
 

@@ -131,6 +131,7 @@ bool TVecVuelos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStrin
     if (p.copia) return false;
     if (auto* track = dynamic_cast<TVolGPS*>(&child)) {
         Anyade_Trk(*track, std::min(p.pos, Numero()));
+        if (!track->nombre.strlen()) track->SetNewNameEditing();  // else a log-out would lose it
         return true;
     }
     const std::unique_ptr<TPolilineaCoords> line(dynamic_cast<TPolilineaCoords*>(&child));

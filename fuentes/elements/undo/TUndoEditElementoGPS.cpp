@@ -46,6 +46,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
 
     // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
     // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
+    // A track has points, and waypoints: ~i is the place of one of these.
     std::map<ElementNumber, int> parts;
 
     explicit TUnUndoEditElementoGPS(int type) : tipo(type) {}
@@ -89,8 +90,10 @@ void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former
     for (const auto& step : former) {
         if (step->padre != elemento || parts.contains(step->elemento)) continue;
         const TElementoGPS* const part = NumberedElement(step->elemento);
-        const int place = part && part->padre == &whole ? whole.Indice_Subobjeto(part) : -1;
-        if (place >= 0) parts[step->elemento] = place;
+        if (!part || part->padre != &whole) continue;
+        if (const int place = whole.Indice_Subobjeto(part); place >= 0) parts[step->elemento] = place;
+        for (int i = 0; whole.Tipo() == OBJ_Track && part->Tipo() == OBJ_Waypoint && i < whole.Numero(); i++)
+            if (whole.ElemN(i) == part) parts[step->elemento] = ~i;
     }
     for (int i = 0; whole.Tipo() == OBJ_Route && i < whole.Numero(); i++)
         if (TElementoGPS* const waypoint = whole.ElemN(i); HasNumber(waypoint))
@@ -100,7 +103,8 @@ void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former
 void TUndoEditElementoGPS::TUnUndoEditElementoGPS::PassPartsTo(TElementoGPS& whole) const {
     for (const auto& [number, place] : parts) {
         TElementoGPS* const point = whole.GetSubObjeto(place);
-        if (TElementoGPS* const part = point ? point : whole.ElemN(place)) PassNumber(number, *part);
+        TElementoGPS* const part = point ? point : whole.ElemN(place < 0 ? ~place : place);
+        if (part) PassNumber(number, *part);
     }
 }
 

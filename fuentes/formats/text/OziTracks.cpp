@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/ErrorTexts.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
@@ -85,6 +86,7 @@ bool Lee_OZI(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* mo
 
     LineReader lines(file, monitor);
     if (!headerOnly) track.puntos.Num_Maximo(lines.Plausible(header[PointCount].atoi(), kShortestLine));
+    int skipped = 0;
     for (size_t countBefore = 0; lines.Next();) {
         std::string_view words[WordCount];
         const size_t count = SplitFields(lines.Line(), ',', words);
@@ -92,12 +94,14 @@ bool Lee_OZI(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* mo
             NoteEarlyEnd(error, file.Nombre());
         } else if (!Lee_de_OZI({words, count}, shift, onlyPositions, track.puntos.Anyade())) {
             track.puntos.EliminaUltim();
-            error = "Error reading coordinates";
-            return false;
+            skipped++;
         }
-        if (headerOnly) break;
+        if (headerOnly && track.NumeroPuntos()) break;
     }
-    return !lines.Cancelled() || FailAsCancelled(error);
+    if (lines.Cancelled()) return FailAsCancelled(error);
+    if (skipped && !track.NumeroPuntos()) return Fail(error, "Error reading coordinates");
+    if (!headerOnly) NoteSkippedLines(error, file.Nombre(), skipped);
+    return true;
 }
 
 bool Guarda_PLT(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {

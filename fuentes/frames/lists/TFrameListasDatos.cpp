@@ -14,6 +14,7 @@
 #include "settings/TConfig.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/commands/Edits.h"
+#include "view/commands/ListOrder.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -162,7 +163,7 @@ void TFrameListasDatos::MoveRow(int step) {
             route->TeModifique();
             return true;
         });
-    else if (Element()->Desplaza_Orden_hijo(moved, step))
+    else if (MoveInList(view_, view_->Datos().undo, *Element(), *moved, step))
         view_->Modificado_Objetos(false, Element());
     if (const int row = moved ? RowOf(rows_->IndexOf(*moved)) : -1; row >= 0) SelectRow(row);
     ActuSels_PropertyTable_to_Ppal();

@@ -242,17 +242,9 @@ void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& source, TTreeNodeAdv& place) {
 }
 
 bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& parent, TElementoGPS& child, int steps) {
-    TDatos_VarnoGPS* data = OpenData();
-    std::optional<CompleteEdit> complete;
-    if (data) complete.emplace(data->undo, parent);
-    const bool pushed = data && data->undo.Empila(parent, TUndoEditElementoGPS::MODIFIES, false);
-    const bool done = parent.Desplaza_Orden_hijo(&child, steps);
-    if (pushed && !done) data->undo.UndoCancel(parent);
-    if (!pushed && done && MainView())
-        RememberHow(*MainView(), parent, [list = RefElemento(&parent), moved = RefElemento(&child), steps] {
-            if (moved) list->Desplaza_Orden_hijo(moved, -steps);
-        });
-    return done;
+    TDatos_VarnoGPS* const data = OpenData();
+    return data ? MoveInList(MainView(), data->undo, parent, child, steps)
+                : parent.Desplaza_Orden_hijo(&child, steps);
 }
 
 void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {

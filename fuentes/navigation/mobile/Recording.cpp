@@ -62,10 +62,9 @@ void TakeUser(TVolGPS& trail, const TVolGPS& from) {
     trail.edad = from.edad, trail.sexo = from.sexo, trail.vo2max = from.vo2max;
 }
 
-void MoveTimes(TVolGPS& track, int from, double seconds) {
+void MoveTimes(TVolGPS& track, double seconds) {
     const TThreadBlockElem block(track, true, "MMap:FollowClock");
-    for (int i = from; i < track.NumeroPuntos(); i++)
-        track.puntos[i].Temps = double(track.puntos[i].Temps) + seconds;
+    for (TPuntVol& point : track.puntos) point.Temps = double(point.Temps) + seconds;
     track.TeModifique();
 }
 
@@ -142,7 +141,8 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     TakeUser(Trail, track ? *track : asHeIsNow);
     head_.reset();
     interrupted_ = true;
-    correction_ = {};
+    heard_ = 0;
+    astray_ = {};
     saveFailed_ = false;
     Hora_Grabado = {};
     armedLaps_.first = -1;
@@ -183,46 +183,30 @@ void TDatosMovilMovingMap::SetGrowing(bool grows) {
 
 // ---- Points
 
-// Points are sorted by their times. A fix that is earlier than what has been recorded comes late, and isn't
-// needed. But when such fixes go on evenly the receiver has corrected its clock: at first it may have the
-// computer's date, or not count all leap seconds. Its later word counts for what it told before, too; also
-// when it takes the correction back, as some tell an old date for a while after a power cut. False: the fix
-// is passed over.
+// The receiver's last word on the time counts for all that it has recorded: at first it may have the
+// computer's date, or not count all leap seconds; some tell an old date after a power cut, or change the date
+// some seconds beside midnight. So the recording moves along when its clock jumps: back, or ahead by more
+// than half a day that hasn't passed. A single such fix may come late, but the third in a row that goes on
+// evenly tells it. False: the fix is passed over.
 bool TDatosMovilMovingMap::FollowClock(TVolGPS& track, const TPuntVol& fix) {
-    if (!IsOwnReceiver() || !track.NumeroPuntos()) return true;
-    const double recorded = (head_ ? *head_ : track.puntos.Last()).Temps;
-    const auto hasAllPoints = [&] {  // else its file has the older ones, and can't be read now
+    constexpr int kProof = 3;
+    if (!IsOwnReceiver()) return true;
+    const double now = UtcNow().Segs1970();
+    if (!track.NumeroPuntos()) return heard_ = now, true;
+    const double end = (head_ ? *head_ : track.puntos.Last()).Temps;
+    // Of an earlier recording that goes on, only its times tell it: the computer's clock may be wrong.
+    const double passed = heard_ > 0 ? now - heard_ : std::max<double>(now, fix.Temps) - end;
+    const Astray former = std::exchange(astray_, {});
+    const double step = former.time > 0 ? fix.Temps - former.time : 0;
+    if (step > 0 && step < 2 * former.step) {
         if (SaveRecording()) TakeBackThinned(track);
-        return track.puntos_guardados <= 0;
-    };
-    if (std::abs(fix.Temps - recorded - correction_.seconds) < correction_.seconds / 100) {
-        const Correction wrong = std::exchange(correction_, {});
-        if (!hasAllPoints()) return true;
-        int from = track.NumeroPuntos();
-        while (from > 0 && track.puntos[from - 1].Temps >= wrong.since) from--;
-        MoveTimes(track, from, wrong.seconds);
-        return true;
+        if (track.puntos_guardados <= 0)  // else its file has the older ones, and can't be read now
+            MoveTimes(track, fix.Temps - end - std::max(passed, kProof * step));
+    } else if (fix.Temps <= end || fix.Temps - end - passed > kHalfDay) {
+        astray_ = {fix.Temps, std::max(step, 0.0)};
+        return false;
     }
-
-    const LateFix late = std::exchange(late_, {});
-    const double step = late.time > 0 ? fix.Temps - late.time : 0;
-    if (!(step > 0 && step < 2 * late.step)) {
-        if (fix.Temps <= recorded) late_ = {fix.Temps, std::max(step, 0.0)};
-        return fix.Temps > recorded;
-    }
-
-    if (!hasAllPoints()) return true;
-    const double ahead = recorded - (late.time - 2 * late.step);
-    // What was recorded before a pause stays, unless it would be later than this.
-    const auto& points = track.puntos;
-    int from = track.NumeroPuntos() - 1;
-    while (from > 0 && (points[from].Estado.joined || points[from - 1].Temps >= points[from].Temps - ahead))
-        from--;
-    MoveTimes(track, from, -ahead);
-    if (ahead > kHalfDay)  // a wrong date: no pause is taken for it
-        correction_ = {points[from].Temps, ahead};
-    else
-        correction_.since = std::min<double>(correction_.since, points[from].Temps);
+    heard_ = now;
     return true;
 }
 

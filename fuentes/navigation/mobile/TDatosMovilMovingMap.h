@@ -359,14 +359,12 @@ private:
     std::pair<int, double> armedLaps_{-1, 0};  // mode and size
 
     std::optional<TPuntVol> head_;
-    struct LateFix {
-        double time = 0, step = 0;  // since the one before, if that was late, too
-    } late_;                        // earlier than the recording's end
-    struct Correction {
-        double since = 0, seconds = 0;
-    } correction_;                // what is recorded since then has been moved back so far
-    bool interrupted_ = false;    // the next recorded point begins a stretch
-    bool measuresSpeed_ = false;  // its receiver: a speed of 0 means that it stands
+    double heard_ = 0;  // when the recording's end came, by the computer's clock; 0: unknown
+    struct Astray {
+        double time = 0, step = 0;  // since the one before, if that was astray, too
+    } astray_;                      // the last fix, if its time doesn't fit the recording
+    bool interrupted_ = false;      // the next recorded point begins a stretch
+    bool measuresSpeed_ = false;    // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
     bool isGrowing_ = false;  // the track saves itself
     TTempsUTC Hora_Grabado;

@@ -14,6 +14,7 @@
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
+#include "view/commands/ListOrder.h"
 #include "view/commands/Web.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
@@ -38,14 +39,8 @@ void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
 CommandRow OrderRow(TComandasVarnoGPS id, int step) {
     const auto run = [step](CommandCall& call) {
         TElementoGPS* parent = call.element->GetPadre();
-        if (!parent) return;
-        TUndoEditElementoGPS& undo = call.view.Datos().undo;
-        const CompleteEdit complete(undo, *parent);
-        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFIES, false);
-        if (parent->Desplaza_Orden_hijo(call.element, step))
+        if (parent && MoveInList(&call.view, call.view.Datos().undo, *parent, *call.element, step))
             call.view.Modificado_Objetos(false, nullptr);
-        else if (remembered)
-            undo.UndoCancel(*parent);
     };
     return {id, TABLE_Element, run, [](Call call) {
                 TElementoGPS* parent = call.element->GetPadre();
@@ -189,6 +184,21 @@ void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
     view.Datos().cameraAnchor = nullptr;
     view.Tool<CameraFollow>().SetCamaraEx_a_MovingMap(true);
     view.Invalidate(&InvTodo);
+}
+
+bool MoveInList(TVisor_VarnoGPS* view, TUndoEditElementoGPS& undo, TElementoGPS& list, TElementoGPS& child,
+                int places) {
+    const CompleteEdit complete(undo, list);
+    const bool copied = undo.Empila(list, TUndoEditElementoGPS::MODIFIES, false);
+    if (!list.Desplaza_Orden_hijo(&child, places)) {
+        if (copied) undo.UndoCancel(list);
+        return false;
+    }
+    if (!copied && view)
+        RememberHow(*view, list, [list = RefElemento(&list), moved = RefElemento(&child), places] {
+            if (moved) list->Desplaza_Orden_hijo(moved, -places);
+        });
+    return true;
 }
 
 CommandRows ElementCommands() {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 #include "base/FolderServices.h"
 #include "charts/photos/TFoto.h"
@@ -297,6 +298,22 @@ bool IsStillOne(TVisor_VarnoGPS& view, const Note& note) {
     return file && file->Tipo() == note.kind;
 }
 
+// In a GPX file they stand in a list, and do so again when it is saved.
+void AttachListed(TVolGPS& track, const TBalizas& waypoints) {
+    std::map<const TElementoGPS*, int> attached;
+    for (int i = 0; i < waypoints.Numero(); i++) {
+        auto copy = std::make_unique<TBaliza>(waypoints[i]);
+        TParamsInsertaHijo place;
+        DString ignored;
+        if (!track.Inserta_Hijo(*copy, place, ignored)) continue;
+        static_cast<void>(copy.release());
+        attached.emplace(place.copied, i);
+    }
+    for (TPuntVol& point : track.puntos)
+        if (const auto found = attached.find(point.Baliza()); found != attached.end())
+            KeepListing(point, waypoints[found->second], found->second);
+}
+
 // A GPX file lists waypoints apart from its track; here all of them hang on its points.
 std::unique_ptr<TElementoGPS> ReadChanged(TTipoObjetoGPS kind, const TStringNomFitx& copy, DString& error) {
     const bool listsWaypoints = kind == OBJ_Track && copy.es_extension("gpx");
@@ -308,11 +325,9 @@ std::unique_ptr<TElementoGPS> ReadChanged(TTipoObjetoGPS kind, const TStringNomF
     if (!changed) return nullptr;
     read.EliminaP_sinDelete(changed.get());
     if (listsWaypoints)
-        for (TElementoGPS& waypoints : read) {
-            TParamsInsertaHijo place;
-            DString ignored;
-            changed->Inserta_Hijo(waypoints, place, ignored);
-        }
+        for (const TElementoGPS& list : read)
+            if (const auto* const waypoints = dynamic_cast<const TBalizas*>(&list))
+                AttachListed(static_cast<TVolGPS&>(*changed), *waypoints);
     return changed;
 }
 

@@ -10,6 +10,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/export/ViewImages.h"
 #include "view/script/BuiltIns.h"
+#include "waypoints/TBalizas.h"
 
 void VectorsChanged(Call call, TMapa& map) {
     call.script.Hold();
@@ -190,7 +191,9 @@ void GeoCode_To_Coord(Call call) {
         if (!found.Numero())
             Loaded(call).Geocode_a_Coords(address, found, SEARCH_Place | how, 1, ignored, TPuntoCoord());
     Verifica(found.Numero(), "GeoCode Not found!");
-    call.Return(NewCoordinate(found[0].position));
+    TPuntoCoord place = found[0].position;
+    place.alt = TBaliza::kNoAltitude;
+    call.Return(NewCoordinate(place));
 }
 
 constexpr int kAny = BuiltIn::kAny;

@@ -72,7 +72,11 @@ void VarnoGPS_new(Call call) {
     const DString type = call.GetAsString(0);
     if (type == "TWaypoints") return AddNewFile(call, OBJ_WaypointFile);
     if (type == "TBroadcast") return call.Return(OwnHandle(std::make_shared<TBroadCastChannel>()));
-    if (type == "TCoord") return call.Return(NewCoordinate({}));
+    if (type == "TCoord") {
+        TPuntoCoord place;
+        place.alt = TBaliza::kNoAltitude;
+        return call.Return(NewCoordinate(place));
+    }
     if (type == "TArray") return call.Return(OwnHandle(std::make_shared<TVecVarno>()));
     if (type == "TRectProj") return call.Return(NewRectangle({0, 0, 0, 0}));
     ThrowNaming(kUnknownType, type.View());

@@ -2,9 +2,9 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/TrackAltitudes.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
-#include "tracks/TPuntVol.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/TVarnoScript.h"
 
@@ -180,6 +180,7 @@ void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, co
         Changed(element);
     } else if (first == "Coord") {
         TPuntoCoord& place = CoordinateOf(element);
+        const float altitude = place.alt;
         Verifica(rest.size() <= 1, kWrongPart);
         if (rest.empty()) {
             const TPuntoCoord given = GetAsCoord(value);
@@ -187,10 +188,11 @@ void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, co
         } else {
             WriteCoordinate(place, rest[0].text.View(), value.AsDouble());
         }
-        // A track point holds its altitude for each source, too.
-        if (auto* const point = dynamic_cast<TPuntVol*>(&element);
-            point && !rest.empty() && rest[0].text.View() == "alt")
-            point->SetAltura(place.alt);
+        // A track point holds its altitude for each source, too, and keeps it when it only moves.
+        if (auto* const point = dynamic_cast<TPuntVol*>(&element)) {
+            const bool moves = rest.empty() ? !IsAltitude(place.alt) : rest[0].text.View() != "alt";
+            moves ? void(place.alt = altitude) : point->SetAltura(place.alt);
+        }
         Changed(element);
     } else if (first == "visible") {
         element.bits.visible = value.AsInteger() & 1;

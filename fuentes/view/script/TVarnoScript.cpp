@@ -19,7 +19,7 @@
 namespace {
 
 constexpr char kInternal[] = "Internal VarnoScript Error";
-constexpr char kCoordinateMark = 'C';
+constexpr char kCoordinateMark = 'C', kBeforeAltitude = ';';
 
 int running = 0;                        // scripts that have opened each other
 std::set<ElementNumber> changesOfUser;  // the files that had unsaved ones before the first of them
@@ -39,8 +39,11 @@ bool IsWord(const TTokenCS& token, std::string_view word) {
 
 TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
     TPuntoCoord place;
-    Verifica(value.text.View().size() == 1 || place.Lee_Str(value.text.Copy().c_str() + 1, ",", PROY_LatLon),
-             kWrongCoordinate);
+    const std::string written(value.text.View());
+    if (written.size() == 1) return place;
+    const size_t end = written.find(kBeforeAltitude);
+    Verifica(place.Lee_Str(written.substr(1, end - 1).c_str(), ",", PROY_LatLon), kWrongCoordinate);
+    place.alt = float(Datof(written.c_str() + end + 1));
     return place;
 }
 
@@ -70,7 +73,10 @@ void ThrowNaming(const char* message, std::string_view name) {
 void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
     DString written;
     written << kCoordinateMark;
-    if (place.Rellenado()) place.Graba_Str(written, ",", PROY_LatLon);
+    if (place.Rellenado()) {
+        place.Graba_Str(written, ",", PROY_LatLon);
+        written << kBeforeAltitude << DString().Dsprintf("%.9g", double(place.alt));
+    }
     result = TTokenCS(TK_Reference, written.View());
 }
 

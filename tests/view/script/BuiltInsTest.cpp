@@ -93,10 +93,14 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     EXPECT_TRUE(track.Modificado());
     EXPECT_TRUE(track.nombre.es_extension("trk"));
     EXPECT_EQ(track.puntos[1].Altura(), TPuntVol::kNoAltitude);
-    track.puntos[1].SetAltura(5);
-    EXPECT_EQ(Run("p = t[1]; p.Coord.alt = 1234;"), "");
-    EXPECT_EQ(track.puntos[1].Altura(), 1234) << "as it is saved";
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
+    track.puntos[1].SetAltura(5);
+    EXPECT_EQ(Run("p = t[1]; p.Coord.alt = 1234.5; q = t[2]; q.Coord = p.Coord; c = p.Coord; q = t[3];"
+                  "q.Coord = c; c = VarnoGPS.new('TCoord'); c.lat = 1; c.lon = 2; q = t[4]; q.Coord = c; "
+                  "p.Coord = c;"),
+              "");
+    for (const int copy : {1, 2, 3}) EXPECT_EQ(track.puntos[copy].Altura(), 1234.5) << "as it is saved";
+    EXPECT_LT(track.puntos[4].Altura(), -999) << "none";
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
     for (const char* gone : {"t.Count();", "x = p.Coord.lat;"}) EXPECT_EQ(Run(gone), "!Should be an Object!");
