@@ -498,6 +498,9 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
                                         {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
                                         {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
                                         {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
+                                        {"9490 Bath", "UK  Bath (9490)"},
+                                        {"Bath, UK", "UK  Bath"},
+                                        {"Pump Room, Bath, UK", "UK  Pump Room"},
                                         {"Roman Baths, Bath", ""}}) {
         FileSearch::Question question;
         question.name = typed, question.kinds = FIND_Addresses | FIND_Places;

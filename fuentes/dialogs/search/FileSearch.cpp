@@ -364,6 +364,19 @@ std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name
     return places;
 }
 
+// "Wells, England", "9490 Wells, England": as on a letter, the country isn't looked at. It has no number.
+std::vector<TGeoCode> TownBeforeCountry(TDatos_VarnoGPS& document, const DString& text) {
+    const std::string_view line = text.View();
+    const size_t comma = line.find(',');
+    if (comma == line.npos || std::ranges::any_of(line.substr(comma), Disdigit)) return {};
+    DString name = std::string(line.substr(0, comma)).c_str();
+    name.Saca_Espacios_AntesDespues();
+    std::vector<TGeoCode> towns = TownsNamed(document, name);
+    for (const TGeoCode& town : ReadTypedTown(name))
+        if (towns.empty()) towns = AddressesLike(document, town);
+    return towns;
+}
+
 // Where the name ends: at the first comma, or else at any blank, the last one first.
 std::vector<size_t> EndsOfName(std::string_view text) {
     if (const size_t comma = text.find(','); comma != text.npos) return {comma};
@@ -387,6 +400,7 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         if (places.empty() && !isAddress) continue;
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
+        if (around.empty() && !places.empty()) around = TownBeforeCountry(document, where);
         if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
             return FindPlaceWithAddress(document, {question.point, -1, where});
         if (places.empty()) return around;
@@ -531,6 +545,8 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
             places = FindPlaceWithAddress(document, question);
         AddAddresses(document, places, FIND_Places, known, found);
     }
+    if (question.kinds & FIND_Addresses && found.empty() && byWords.empty())
+        AddAddresses(document, TownBeforeCountry(document, question.name), FIND_Addresses, known, found);
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
     found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;
