@@ -233,6 +233,13 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     logOut();
     PutBackUnsavedChanges(*view);
     EXPECT_EQ(open("own.gpx").Numero(), 2);
+
+    Run(CMD_NewVectorMap, File("map.mpv"));
+    Cut(*open("own.gpx").ElemN(0)), Paste(open("map.mpv"));
+    EXPECT_EQ(open("own.gpx").Numero(), 1);
+    EXPECT_TRUE(view->CloseFile(open("map.mpv")));
+    view->Guarda_Elementos_autoguardar();
+    EXPECT_EQ(open("own.gpx").Numero(), 2);
 }
 
 TEST_F(MovedData, IsSomewhereWhateverWasUndoneAndSaved) {

@@ -305,6 +305,7 @@ TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
     Stand({0, 0});
     Run(CMD_RecordTrip);
     Go({0, 50});
+    changed(9);
     Run(CMD_RecordTrip);
     changed(9);
     Run(CMD_StopRecording);

@@ -80,7 +80,7 @@ void TDatosMovilMovingMap::Activate(int port, TVolGPS* track) {
 }
 
 void TDatosMovilMovingMap::Desactivate() {
-    if (Activo) SaveRecording();
+    if (Activo) RestRecording();
     interrupted_ = true;
     Activo = false;
     Hora_Movimiento = {};

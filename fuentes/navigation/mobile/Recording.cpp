@@ -130,7 +130,10 @@ void TDatosMovilMovingMap::Verifica_Track_Logbook_Flotas(const TTempsLocal& time
 
 void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     if (Tipo_Movil == MOBILE_Player) return;
-    if (Track_Grabacion) Track_Grabacion->datos_movil = nullptr;
+    if (Track_Grabacion) {
+        SetGrowing(false);
+        Track_Grabacion->datos_movil = nullptr;
+    }
     Track_Grabacion = track;
     if (track && !track->NumeroPuntos() && Tipo_Movil == MOBILE_Receiver && MayDrive(*track, kActivityCar))
         track->Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
@@ -147,7 +150,6 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     track->color = uint32_t(int(Config->TiempoReal.ColorInicial__Movingmap));
     if (track->nombre.es_extension("PLT")) track->nombre.Cambia_Ext("TRK");
     track->bits.nuevo = false;
-    SetTripEnded(false);
     track->en_vivo = true;
     track->datos_movil = this;
     if (Ruta_Nav && Ruta_Nav->EsTrack())
@@ -163,18 +165,20 @@ void TDatosMovilMovingMap::Activa_Ploteo(TVolGPS* track) {
 void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
     TrackWithHead();
     interrupted_ = true;
-    if (IsRecording()) return SetTripEnded(false);
+    if (IsRecording()) return;
     Odometros.StopCronos();
-    if (SaveRecording() && Track_Grabacion) TakeBackThinned(*Track_Grabacion);
+    RestRecording();
 }
 
-void TDatosMovilMovingMap::EndTrip() {
-    if (!hasEnded_ && SaveRecording()) SetTripEnded(true);
+void TDatosMovilMovingMap::RestRecording() {
+    if (!isGrowing_ || !SaveRecording() || !Track_Grabacion) return;
+    TakeBackThinned(*Track_Grabacion);
+    SetGrowing(false);
 }
 
-void TDatosMovilMovingMap::SetTripEnded(bool ended) {
-    hasEnded_ = ended;
-    if (Track_Grabacion && EsPrimario()) Track_Grabacion->bits.autoguardar = !ended;
+void TDatosMovilMovingMap::SetGrowing(bool grows) {
+    isGrowing_ = grows;
+    if (EsPrimario()) Track_Grabacion->bits.autoguardar = grows;
 }
 
 // ---- Points
@@ -262,6 +266,7 @@ void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {
     point.Estado.joined = !before || !broken;
     point.SetDistanceSoFar2(UltimoV().DistAcum2());
     head_.reset();
+    SetGrowing(true);
     if (track.Anyade_Punto_Temps_cp(point, 0) == before) Calcula_Odometro_Ultimo_Punto();
 }
 
@@ -297,12 +302,13 @@ void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
 bool TDatosMovilMovingMap::SaveRecording() {
     TVolGPS* const track = TrackWithHead();
     if (!track || Tipo_Movil == MOBILE_Friend || !track->Modificado()) return true;
-    return !hasEnded_ && Save(*track);
+    return isGrowing_ && Save(*track);
 }
 
 void TDatosMovilMovingMap::SaveRecordingWhenDue() {
     TVolGPS* const track = Track_Grabacion;
-    if (!track || hasEnded_ || Tipo_Movil == MOBILE_Friend || !track->NumeroPuntos() || !track->Modificado())
+    if (!track || !isGrowing_ || Tipo_Movil == MOBILE_Friend || !track->NumeroPuntos() ||
+        !track->Modificado())
         return;
     // A receiver tells the place before the altitude, and formats such as IGC have no word for an unknown
     // one.

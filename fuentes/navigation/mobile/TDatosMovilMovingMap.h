@@ -186,9 +186,8 @@ public:
     void Configura_Vuelo_Moving_Map(TVolGPS* track);  // null: it records no longer
     void Activa_Ploteo(TVolGPS* track);
     void Activa_Desactiva_Ploteo();  // the recording has just been switched
-    void EndTrip();                  // the recording is over: who changes it now is asked, as for any track
     // With its head. A failure is told to the fleet, once; the points stay, and are saved the next time.
-    // False too for what was changed after its end.
+    // False too for what was changed while it rested.
     bool SaveRecording();
     void SaveRecordingWhenDue();
 
@@ -316,7 +315,8 @@ private:
     void Keep(TVolGPS& track, TPuntVol point);
     TVolGPS* TrackWithHead();  // null: it has no points
     bool Save(TVolGPS& track);
-    void SetTripEnded(bool ended);
+    void RestRecording();  // until its next point, who changes the track is asked, as for any other
+    void SetGrowing(bool grows);
     void Calcula_Odometro_Ultimo_Punto();
     float SpeedOfWay(const TPuntVol& from, const TPuntVol& to) const;
     bool NameFromLogBook(TStringNomFitx& name);
@@ -366,7 +366,7 @@ private:
     bool interrupted_ = false;      // the next recorded point begins a stretch
     bool measuresSpeed_ = false;    // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
-    bool hasEnded_ = false;  // the trip that is in the track
+    bool isGrowing_ = false;  // the track saves itself
     TTempsUTC Hora_Grabado;
     TTempsLocal logBookDate_;  // empty unless the log book has named the track
 

@@ -165,8 +165,9 @@ TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& ta
     TElementoGPS* made = nullptr;
     if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))
         return Insert(view, view, -1, e, join);
+    if (!made) return &target;  // which has taken it in
     Owned converted(made);
-    return converted ? Insert(view, target, -1, converted, join) : nullptr;
+    return Insert(view, target, -1, converted, join);
 }
 
 void Click_Command_Edit_Paste(CommandCall& call) {

@@ -31,8 +31,6 @@ DString SetState(TVisor_VarnoGPS& view, RecordingState state) {
         for (Mobile& mobile : Fleet(view)) mobile.Activa_Desactiva_Ploteo();
     Fleet(view).Actualiza_Cronometro();
     IsRecording() ? Carga_Track_Movingmap(view) : Moving_Map_Save_TripLog(view);
-    if (state == RECORDING_Off)
-        for (Mobile& mobile : Fleet(view)) mobile.EndTrip();
     view.Datos_Modificados(nullptr);  // the panels show the track's length, and that it is saved
     view.Invalidate(nullptr);
     view.Actu_Checks_Global();
