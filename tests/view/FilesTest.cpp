@@ -585,6 +585,10 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     ASSERT_EQ(messages.size(), 2u);
     EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
     EXPECT_NE(messages[1].find("relief.jpg"), std::string::npos);
+    VectorS<TStringNomFitx> names;
+    for (const char* name : {"scan.png", "scan.imp"}) names.Anyade((docs / name).c_str());
+    view->Abre_Archivos(names);
+    EXPECT_EQ(messages.back(), messages[0]);  // one map, so it is told once
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
