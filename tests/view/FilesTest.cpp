@@ -54,9 +54,12 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.gpx"));
     EXPECT_TRUE(FillsTheWindow(track));
     Paint("first-track");
-    view->ZoomFora(nullptr, true, 10, -1);
-    view->VerTodo(false, false);
-    EXPECT_TRUE(FillsTheWindow(track));  // the world doesn't count
+    for (const bool fromProgram : {true, false}) {  // the world doesn't count
+        document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf")->backdrop = fromProgram;
+        view->ZoomFora(nullptr, true, 10, -1);
+        view->VerTodo(false, false);
+        EXPECT_TRUE(FillsTheWindow(track)) << fromProgram;
+    }
     view->ZoomFora(nullptr, true, 0.2f, -1);
     EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
@@ -582,6 +585,10 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     ASSERT_EQ(messages.size(), 2u);
     EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
     EXPECT_NE(messages[1].find("relief.jpg"), std::string::npos);
+    VectorS<TStringNomFitx> names;
+    for (const char* name : {"scan.png", "scan.imp"}) names.Anyade((docs / name).c_str());
+    view->Abre_Archivos(names);
+    EXPECT_EQ(messages.back(), messages[0]);  // one map, so it is told once
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
