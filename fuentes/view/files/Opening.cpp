@@ -228,7 +228,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     std::unordered_set<std::string> seen;
     for (const TStringNomFitx& given : names) {
         const TStringNomFitx name = WholeName(view_, given.View());
-        if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
+        if (!name.strlen()) continue;
         if (!IsWebAddress(name.View())) TidyBeside(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
@@ -256,6 +256,10 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
+        if (!seen.insert(ResolvedPath(file.name)).second) {  // a map and its picture may be given together
+            files_.pop_back();
+            continue;
+        }
         file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
         file.toRead = !file.element && IsData(file.kind);
     }
