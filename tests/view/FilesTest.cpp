@@ -702,9 +702,18 @@ TEST_F(ViewFiles, WhatAnotherProgramWroteHasAFileToo) {
     std::ofstream(docs / "hut.wpt")
         << "OziExplorer Waypoint File Version 1.0\nWGS 84\nReserved 2\nReserved 3\n"
            "1,Hut,41.0,2.0,40652.3,0,1,3,0,65535,Hut,0,0,0,100\n";
-    view->SetObjetoSeleccionado(&Show<TBalizas>((docs / "hut.wpt").c_str()), -1, true);
+    auto& file = Show<TBalizas>((docs / "hut.wpt").c_str());
+    view->SetObjetoSeleccionado(&file, -1, true);
     for (const int command : {CMD_DeleteFromDisk, CMD_ShowInFileBrowser})
         EXPECT_TRUE(view->Obten_Estado_Boton_2(command).enabled) << command;
+
+    file.Elimina_SubObjeto(0);
+    ASSERT_EQ(file.Numero(), 0);
+    file.TeModifique();
+    answer = ANSWER_No;
+    messages.clear();
+    EXPECT_TRUE(view->CloseFile(file));
+    EXPECT_EQ(messages.size(), 1u);  // the hut is in the file still
 }
 
 TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
