@@ -115,6 +115,12 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
         EXPECT_TRUE(Shows(joined.GetColor(Place(415000, 4540000), nullptr), ColourAt(415000, 4540000)))
             << name;
     }
+
+    VectorS<TStringNomFitx> together;  // the first two are one map
+    for (const char* name : {"all.imp", "all.tif", "all.png"}) together.Anyade(File(name));
+    const int open = document->Mapas().Numero();
+    view->Abre_Archivos(together);
+    EXPECT_EQ(document->Mapas().Numero(), open + 2);
 }
 
 TEST_F(Export, JoinedMapsAreRightToHalfAPixelAndMeetWithoutAGap) {
