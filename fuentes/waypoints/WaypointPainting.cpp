@@ -146,6 +146,25 @@ float GroundBelow(const TBaliza& w, TAltServer& heights) {  // NaN: not known
     return known.altitude;
 }
 
+// The names in the picture, by the number of their label, as long as that is the same. Main thread only.
+struct WrittenName {
+    const TBaliza* waypoint;  // only compared
+    DString text;
+    TPointIG at;
+    TRectIG box;
+};
+std::vector<WrittenName> writtenNames;
+
+// Which another list has written there: that of a file may hold what a route was made from.
+const WrittenName* NameThere(const IDC& dc, const DString& text, const TPointIG& at) {
+    constexpr int kOnePlace = 2;  // pixels
+    for (int i = std::min(int(writtenNames.size()), dc.labels.Numero()); i-- > 0;)
+        if (const WrittenName& name = writtenNames[size_t(i)];
+            name.text == text && name.box == dc.labels[i] && DistanciaTx(name.at, at) <= kOnePlace)
+            return &name;
+    return nullptr;
+}
+
 unsigned SideOfName(const TBaliza& w) {
     const auto moved = sidesOfMovedNames.find(&w);
     return moved == sidesOfMovedNames.end() ? w.Modo.PosTexto : moved->second;
@@ -432,6 +451,15 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
             const auto& [waypoint, at, selection] = waypoints[i];
             Layout& l = layouts[i];
             if ((selection != 0) != selected || !l.label.strlen()) continue;
+            if (const WrittenName* name = selected ? nullptr : NameThere(dc, l.label, at)) {
+                if (const auto aside = sidesOfMovedNames.find(name->waypoint);
+                    aside != sidesOfMovedNames.end()) {
+                    const unsigned side = aside->second;
+                    sidesOfMovedNames[waypoint] = side;
+                    moved.push_back(waypoint);
+                }
+                continue;
+            }
             bool placed = hasRoom(l, l.labelBox) || selected;
             if (!placed) moved.push_back(waypoint);
             for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
@@ -443,6 +471,10 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
                 sidesOfMovedNames[waypoint] = side;
             }
             if (!placed) continue;
+            if (const int labels = dc.labels.Numero(); labels > 0 && dc.labels[labels - 1] == l.labelBox) {
+                writtenNames.resize(size_t(labels));
+                writtenNames.back() = {waypoint, l.label, at, l.labelBox};
+            }
             waypoint->SetFont(dc);  // all were laid out before
             PaintLabel(*waypoint, dc, selection, l);
         }

@@ -78,6 +78,13 @@ TEST_F(Pictures, OnlyWhatIsPaintedIsPicked) {
     EXPECT_FALSE(document->Localiza_Baliza(pixelOf(Place(6, 44.9)), Place(6, 44.9), best, view));
 
     TRuta& route = Open(new TRuta);  // across the border of two UTM zones
+    TBaliza& above = AddWaypoint(route, "made from it", 6.002, 45.1);
+    for (TBaliza* selected : {&above, &beside}) {
+        document->selected = selected;
+        EXPECT_EQ(document->Localiza_Baliza(pixelOf(beside.Coord), beside.Coord, best, view), selected);
+    }
+    document->selected = nullptr;
+    route.Elimina(0);
     for (const double lon : {5.8, 5.9, 6.1}) AddWaypoint(route, "r", lon, 45);
     int waypoint = 0, leg = 0;
     EXPECT_EQ(document->Localiza_Ruta(Place(6, 45), best, waypoint, pixelOf(Place(6, 45), 6), leg, view),

@@ -247,12 +247,13 @@ std::vector<uint32_t> PlainBlit(const Sheet& c, const Picture& p, TRectIG box, T
             const int px = int(sx >> 16), py = int(sy >> 16);
             uint32_t colour = filter ? p.Filtered(sx >> 8, sy >> 8) : p.At(px, py);
             uint32_t& dst = out[size_t(y * c.r.width + x)];
+            const uint32_t below = alpha == 257 ? 0xffffff : dst;  // multiplied by white it stays
             uint32_t result = colour;
             if (p.view.bits == 32) {
-                result = OverPremultiplied(dst, colour, filter ? colour >> 24 : 255 - (colour >> 24));
+                result = OverPremultiplied(below, colour, filter ? colour >> 24 : 255 - (colour >> 24));
             } else if (by_mask) {
                 const int keep = p.mask[size_t(py * p.view.MaskStride() + px)];
-                result = OverPremultiplied(dst, colour, keep);
+                result = OverPremultiplied(below, colour, keep);
             }
             if (alpha == 257)
                 dst = MultFuncM2(result, dst);

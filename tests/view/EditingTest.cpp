@@ -478,10 +478,12 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     ASSERT_EQ(drawn.NumeroPuntos(), 3);
     for (const int command : {CMD_Undo, CMD_Undo, CMD_Redo, CMD_Redo}) Run(command);
     Click({400, 200});  // goes on from the last point, which came back
-    ASSERT_EQ(drawn.NumeroPuntos(), 4);
+    Click({408, 200});  // a narrow bend
+    ASSERT_EQ(drawn.NumeroPuntos(), 5);
     EXPECT_NEAR(Pixel(drawn.puntos[2].Coord).x, 300, 1);
     EXPECT_NEAR(Pixel(drawn.puntos[3].Coord).x, 400, 1);
-    for (int step = 0; step < 5; step++) Run(CMD_Undo);
+    EXPECT_NEAR(Pixel(drawn.puntos[4].Coord).x, 408, 1);
+    for (int step = 0; step < 6; step++) Run(CMD_Undo);
     EXPECT_EQ(document->Tracks().Numero(), 1);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 

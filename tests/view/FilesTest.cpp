@@ -54,9 +54,12 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.gpx"));
     EXPECT_TRUE(FillsTheWindow(track));
     Paint("first-track");
-    view->ZoomFora(nullptr, true, 10, -1);
-    view->VerTodo(false, false);
-    EXPECT_TRUE(FillsTheWindow(track));  // the world doesn't count
+    for (const bool fromProgram : {true, false}) {  // the world doesn't count
+        document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf")->backdrop = fromProgram;
+        view->ZoomFora(nullptr, true, 10, -1);
+        view->VerTodo(false, false);
+        EXPECT_TRUE(FillsTheWindow(track)) << fromProgram;
+    }
     view->ZoomFora(nullptr, true, 0.2f, -1);
     EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
@@ -582,6 +585,10 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     ASSERT_EQ(messages.size(), 2u);
     EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
     EXPECT_NE(messages[1].find("relief.jpg"), std::string::npos);
+    VectorS<TStringNomFitx> names;
+    for (const char* name : {"scan.png", "scan.imp"}) names.Anyade((docs / name).c_str());
+    view->Abre_Archivos(names);
+    EXPECT_EQ(messages.back(), messages[0]);  // one map, so it is told once
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
@@ -695,9 +702,18 @@ TEST_F(ViewFiles, WhatAnotherProgramWroteHasAFileToo) {
     std::ofstream(docs / "hut.wpt")
         << "OziExplorer Waypoint File Version 1.0\nWGS 84\nReserved 2\nReserved 3\n"
            "1,Hut,41.0,2.0,40652.3,0,1,3,0,65535,Hut,0,0,0,100\n";
-    view->SetObjetoSeleccionado(&Show<TBalizas>((docs / "hut.wpt").c_str()), -1, true);
+    auto& file = Show<TBalizas>((docs / "hut.wpt").c_str());
+    view->SetObjetoSeleccionado(&file, -1, true);
     for (const int command : {CMD_DeleteFromDisk, CMD_ShowInFileBrowser})
         EXPECT_TRUE(view->Obten_Estado_Boton_2(command).enabled) << command;
+
+    file.Elimina_SubObjeto(0);
+    ASSERT_EQ(file.Numero(), 0);
+    file.TeModifique();
+    answer = ANSWER_No;
+    messages.clear();
+    EXPECT_TRUE(view->CloseFile(file));
+    EXPECT_EQ(messages.size(), 1u);  // the hut is in the file still
 }
 
 TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {

@@ -224,7 +224,7 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
 }
 
 // The pixels that a list paints on the left part of a view.
-int InkOf(TBalizas& list, const TPuntoCoord& centre, float scale, int columns) {
+int InkOf(TBalizas& list, const TPuntoCoord& centre, float scale, int columns, int times = 1) {
     constexpr int kHeight = 500;
     TDibIGrasterizable picture;
     picture.Crea(600, kHeight);
@@ -235,7 +235,7 @@ int InkOf(TBalizas& list, const TPuntoCoord& centre, float scale, int columns) {
     view.Set_Proyeccion(mercator);
     view.Posiciona_Centro_y_Escala(centre, scale);
     view.Clear(TColoresIG::White);
-    list.Pinta_(view, false, nullptr);
+    while (times--) list.Pinta_(view, false, nullptr);
     int ink = 0;
     for (int y = 0; y < kHeight; y++)
         for (int x = 0; x < columns; x++) ink += picture.GetPixel(x, y) != TColoresIG::White;
@@ -264,6 +264,14 @@ TEST_F(WaypointList, EachNameHasItsOwnLetters) {
     };
     EXPECT_GT(inkOfFirst(false), 0);
     EXPECT_EQ(inkOfFirst(true), inkOfFirst(false));
+    FontRender.Delete();
+}
+
+TEST_F(WaypointList, WaypointsOfOneNameOnOnePlaceShowItOnce) {
+    FontRender.Init();
+    TBalizas list;
+    AddWaypoint(list, "Hut", 6, 45);
+    EXPECT_EQ(InkOf(list, Place(6, 45), 0.03f, 600, 2), InkOf(list, Place(6, 45), 0.03f, 600));
     FontRender.Delete();
 }
 

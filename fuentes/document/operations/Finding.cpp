@@ -195,7 +195,7 @@ std::vector<TElementoGPS*> FittedFiles(TDatos_VarnoGPS& data, bool bySettings) {
             });
         } else if (kind == OBJ_MapSet) {
             for (int i = 0; i < node->Numero(); i++)
-                if (TMapa& map = *data.Mapas().ElemN(i); !map.backdrop && !map.Es_Vacio())
+                if (TMapa& map = *data.Mapas().ElemN(i); !map.backdrop && !map.worldMap && !map.Es_Vacio())
                     found.push_back(&map);
         } else {
             found.push_back(node);

@@ -7,6 +7,7 @@
 #include "document/collections/FileCollection.h"
 #include "document/operations/SelectedOnTop.h"
 #include "geo/plane/Segments.h"
+#include "geo/positions/Distances.h"
 #include "geo/projections/DateLine.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
@@ -129,11 +130,20 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
                                           IDCcoord& idc) {
     best = -1;
     TBaliza* nearest = nullptr;
-    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile})) {
+    const std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
+    for (TBalizasBase* list : lists) {
         float distance = best;
         const int i = Compara_Punto_Balizas(*list, place, distance, pixel, idc);
         if (i >= 0 && !IsHiddenTurn(*list, i)) nearest = &(*list)[i], best = distance;
     }
+    // Of those on one place, such as a file's and that of a route made from it, the selected one is taken.
+    constexpr int kOnePlace = 2;  // pixels
+    const float reach = kOnePlace * float(idc.EscalaMpix());
+    for (TBalizasBase* list : nearest&& nearest != selected ? lists : std::vector<TBalizasBase*>())
+        for (TBaliza* other : list->WaypointsNear(nearest->Coord, reach))
+            if (other == selected && Distancia(other->Coord, nearest->Coord) <= reach &&
+                other->Visible(idc) && !IsHiddenTurn(*list, list->Busca(other)))
+                return other;
     constexpr int kNearMarker = 9;  // pixels
     for (TDatosMovilMovingMap& mobile : Flota())
         if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) &&

@@ -95,7 +95,10 @@ void FetchMask(const TDataFunc_BltLine& row, int n, uint8_t* out) {
 void Put(const TDataFunc_BltLine& row, uint32_t* dst, const uint32_t* colours, const uint8_t* keep, int n) {
     uint32_t mixed[kChunk];
     uint32_t* out = row.alpha == 255 ? dst : mixed;
-    if (out != dst) std::copy_n(dst, n, out);
+    if (row.alpha == 257)
+        std::fill_n(out, n, 0xFFFFFFu);  // leaves the target as it is where the picture is transparent
+    else if (out != dst)
+        std::copy_n(dst, n, out);
     if (keep)
         BlendPictureMask(out, colours, keep, n);
     else if (row.source->bits == 32)

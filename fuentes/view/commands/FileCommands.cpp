@@ -42,11 +42,6 @@ bool OnDisk(const TStringNomFitx& name) {
 
 bool MayDelete(TElementoGPS& e) { return e.PermisoBorrarArchivo() && !e.bits.solo_lectura; }
 
-// One that was read from another program's format has a file, though saving asks for a name.
-bool HasFile(const TElementoGPS& e) {
-    return !e.bits.nuevo || (e.nombre.Path_Absoluto() && OnDisk(e.nombre));
-}
-
 CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
 CommandState OfOneFile(Call call) { return {call.element->Tipo() != OBJ_Multiple && OfFile(call).enabled}; }
 // Not so one whose file was saved over by another element: that one's content lies there now.

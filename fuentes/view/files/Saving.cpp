@@ -14,6 +14,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/undo/MeasuredUndo.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -50,11 +51,12 @@ struct ClosedForNow {
     std::vector<std::unique_ptr<TElementoGPS>> changed;  // and not saved
 };
 
-// As a new one that was never filled.
-bool HoldsNothing(const TElementoGPS& file) {
-    if (const auto* line = dynamic_cast<const TTrackRutaBase*>(&file)) return !line->NumeroPuntos();
+// One that was emptied has its file still, and what was in it would be back at the next start.
+bool WasNeverFilled(const TElementoGPS& file) {
+    const auto* line = dynamic_cast<const TTrackRutaBase*>(&file);
     const bool isList = file.Tipo() == OBJ_WaypointFile || file.Tipo() == OBJ_ElementSet;
-    return isList && !file.Numero();
+    const bool isEmpty = line ? !line->NumeroPuntos() : isList && !file.Numero();
+    return isEmpty && !HasFile(file);
 }
 
 // Its panel closes with the map.
@@ -116,9 +118,15 @@ bool IsBeingCalibrated(const TElementoGPS& e) {
 
 bool NeedsName(const TElementoGPS& file) { return !file.nombre.strlen() || file.bits.nuevo; }
 
+bool HasFile(const TElementoGPS& file) {
+    return !NeedsName(file) ||
+           (file.nombre.Path_Absoluto() && (TFitxUtils::Verifica_Existencia_Archivo(file.nombre) ||
+                                            TFitxUtils::Verifica_Existencia_Carpeta(file.nombre)));
+}
+
 bool SavedOrGivenUp(TElementoGPS& file) {
     if (!GivesUpCalibration(&file)) return false;
-    if (!file.Modificado() || (HoldsNothing(file) && NeedsName(file))) return true;
+    if (!file.Modificado() || WasNeverFilled(file)) return true;
     if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
     return ElemsIO.Guarda_Elemento_Preguntando(file);
 }
@@ -185,7 +193,7 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     VectorP<TElementoGPS> changed(10, 10, false);
     Datos().Obten_Modificados(changed);
     for (int i = changed.Numero(); offerNo && i-- > 0;)
-        if (HoldsNothing(changed[i]) && NeedsName(changed[i])) changed.Elimina(i);
+        if (WasNeverFilled(changed[i])) changed.Elimina(i);
     if (!changed.Numero()) return true;
     bool ask = false;
     for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;

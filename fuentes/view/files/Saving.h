@@ -9,6 +9,8 @@ class TStringNomFitx;
 class TVisor_VarnoGPS;
 
 bool NeedsName(const TElementoGPS& file);  // saving it asks for one
+// One that was read from another program's format has a file, though saving asks for a name.
+bool HasFile(const TElementoGPS& file);
 void ShowIfOutOfSight(TVisor_VarnoGPS& view, TMapa& map);
 bool IsBeingCalibrated(const TElementoGPS& e);  // a map whose new calibration isn't saved yet
 // Asks before its changes are lost. False: it is to stay as it is.

@@ -242,9 +242,13 @@ LineEditor::Located LineEditor::Magnet(const TPointIG& p) {
     if (!Config->Polilines.Magnet_EditPoliline) return {};
     if (const Located road = RoadAt(p); road.line >= 0) return road;
     const Located found = Localiza_Polilinea_Edits(p);
-    const bool fits = found.line >= 0 && found.point >= 0 && lines->Selected() &&
+    const TPolilineaCoords* const line = lines->Selected();
+    const bool fits = found.line >= 0 && found.point >= 0 && line &&
                       lines->Lineas_Interseccionables(lines->linea_sel, found.line);
-    return fits ? found : Located();
+    // The point from which the line goes on, or which is dragged.
+    const bool isOwn = fits && found.line == lines->linea_sel &&
+                       found.point == std::min(lines->punto_ini_sel, line->puntos.Numero() - 1);
+    return fits && !isOwn ? found : Located();
 }
 
 // ---- Selecting

@@ -43,6 +43,10 @@ TEST_F(Pages, APrintedTrackFillsTheTemplateAndItsNameIsEscaped) {
     EXPECT_FALSE(view->Tool<PrintedTrack>().HasChanged());
     track.TeModifique();
     EXPECT_TRUE(view->Tool<PrintedTrack>().HasChanged());
+
+    track.nombre_corto = "Day 2";
+    view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &track);
+    EXPECT_THAT(Contents(shown), HasSubstr("<h1>Day 2</h1>"));
 }
 
 }  // namespace
