@@ -266,3 +266,13 @@ std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
     Add({}, words, readings);
     return readings;
 }
+
+std::vector<TGeoCode> ReadTypedTown(const DString& text) {
+    const std::vector<Words> fields = FieldsOf(text);
+    if (fields.size() != 1) return {};
+    std::vector<TGeoCode> readings = {Address(fields[0], {}, "")};
+    AddWithLongPostcodes(readings);
+    std::erase_if(readings,
+                  [](const TGeoCode& town) { return !town.city.strlen() || !town.postcode.strlen(); });
+    return readings;
+}

@@ -15,3 +15,4 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text);
 // the first one has no house number.
 std::vector<TGeoCode> ReadTypedLetter(const DString& text);
 std::vector<TGeoCode> ReadTypedStreet(const DString& text);  // without a town, "Mill Lane, 4"; perhaps none
+std::vector<TGeoCode> ReadTypedTown(const DString& text);    // with its postcode, "9490 Wells"; perhaps none

@@ -99,6 +99,12 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         EXPECT_EQ(streets[0].streetnum, 4);
     }
     EXPECT_TRUE(ReadTypedStreet("Mill Lane, Wells").empty() && ReadTypedStreet(" , ").empty());
+    for (const char* text : {"9490 Bath", "Bath LI-9490", "4000-450 Bath", "1012 AB Bath", "Bath SW1A 2AA"})
+        EXPECT_TRUE(std::ranges::any_of(ReadTypedTown(text), [](const TGeoCode& a) {
+            return a.city == "Bath" && a.postcode.strlen() && !a.street.strlen();
+        })) << text;
+    for (const char* text : {"Bath", "9490", "Bath 4", "Mill Lane 4, 9490 Bath", " , "})
+        EXPECT_TRUE(ReadTypedTown(text).empty()) << text;
 }
 
 TEST_F(Addresses, KeepTheirPlaceWhenTheDatumChanges) {

@@ -46,6 +46,18 @@ TEST_F(Export, TheImageOfTheViewIsWhatTheViewShows) {
     EXPECT_FALSE(std::filesystem::exists(docs / "view.xyz"));
 }
 
+TEST_F(Export, MissingTilesCountWhereTheyWouldShow) {
+    Show<TMapa>(BUILD_DATA "/maps/OpenStreetMap.vosm");  // out of the tests' reach
+    view->idc.Posiciona_Centro_y_Escala(Place(417000, 4542000), 0.2f);
+    for (const bool hidden : {true, false}) {
+        map->bits.visible = hidden;
+        SheetPainter painter(*view, SheetContent::WholeView, 1, "");
+        TDibIGrasterizable picture;
+        ASSERT_TRUE(painter.Paint(Sheet::OfView(view->idc), picture, error));
+        EXPECT_EQ(painter.tilesMissing, !hidden);
+    }
+}
+
 TEST_F(Export, APictureForOthersIsTheSameAtNight) {
     SavedTrack("a.trk");
     TVolGPS& track = Show<TVolGPS>(File("a.trk"));
@@ -103,6 +115,12 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
         EXPECT_TRUE(Shows(joined.GetColor(Place(415000, 4540000), nullptr), ColourAt(415000, 4540000)))
             << name;
     }
+
+    VectorS<TStringNomFitx> together;  // the first two are one map
+    for (const char* name : {"all.imp", "all.tif", "all.png"}) together.Anyade(File(name));
+    const int open = document->Mapas().Numero();
+    view->Abre_Archivos(together);
+    EXPECT_EQ(document->Mapas().Numero(), open + 2);
 }
 
 TEST_F(Export, JoinedMapsAreRightToHalfAPixelAndMeetWithoutAGap) {

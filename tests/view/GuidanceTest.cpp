@@ -652,6 +652,7 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
         view->Elimina_Objeto(unsaved);
         document->undo.Clear();
         Config->TiempoReal.IsRoutingNow = kept;
+        PutBackUnsavedChanges(*view);
         ContinueInterruptedNavigation(*view);
         RunPosted();
     };
@@ -660,6 +661,28 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     EXPECT_LT(Distancia(Own().Destino(), At({0, 700})), 1);
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
+
+    // A log-out keeps it, too. What was added since, until a power cut, only guidance knows.
+    KeepUnsavedChanges(*view);
+    TStringNomFitx copies("unsaved");
+    copies.Set_Path_AppData();
+    for (const auto& copy : std::filesystem::directory_iterator(copies.c_str()))
+        last_write_time(copy, copy.last_write_time() - std::chrono::hours(1));
+    TRuta& longer = document->Rutas()[0];
+    ChangeElement(*view, longer, [&] {
+        return longer.Anyade_coord(At({0, 900}), "Pier"), longer.TeModifique(), true;
+    });
+    Go({0, 100});
+    answer = ANSWER_No;
+    startAgainWithout(longer);
+    for (const bool afterAnotherCut : {false, true}) {
+        ASSERT_EQ(document->Rutas().Numero(), 1);
+        EXPECT_EQ(document->Rutas()[0].Numero(), afterAnotherCut ? 2 : 3);
+        EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
+        document->Rutas().Vacia();
+        if (!afterAnotherCut) PutBackUnsavedChanges(*view);
+    }
+    DropSavedCopies(*view);
 
     // One that was changed comes back as it was, whether he goes on or not, and no key takes it all back.
     for (const int reply : {ANSWER_No, ANSWER_Yes}) {

@@ -305,6 +305,10 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
                           std::back_inserter(villages));
     }
     found.insert(found.begin(), villages.begin(), villages.end());
+    std::vector<TGeoCode> towns;  // they go before streets that only hold their name
+    for (const TGeoCode& town : ReadTypedTown(question.name))
+        if (towns.empty()) towns = AddressesLike(document, town);
+    found.insert(found.begin(), towns.begin(), towns.end());
     return found;
 }
 

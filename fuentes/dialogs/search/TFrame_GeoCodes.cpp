@@ -45,7 +45,8 @@ std::vector<TGeoCode> ReadAsLine(const TGeoCode& typed) {
     if (typed.streetnum > 0) line << " " << typed.streetnum;
     for (const DString& part : {typed.postcode, typed.city})
         if (part.strlen()) line << (line.strlen() ? ", " : "") << part;
-    std::vector<TGeoCode> readings = ReadTypedAddress(line);
+    std::vector<TGeoCode> readings = typed.street.strlen() ? std::vector<TGeoCode>() : ReadTypedTown(line);
+    std::ranges::move(ReadTypedAddress(line), std::back_inserter(readings));
     std::erase_if(readings, [&](const TGeoCode& reading) {
         const bool tellsMore = reading.streetnum > 0 || reading.postcode.strlen();
         return !tellsMore || (typed.street.strlen() && typed.street.strstr(reading.street) < 0);

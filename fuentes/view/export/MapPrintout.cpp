@@ -93,6 +93,7 @@ bool MapPrintout::OnPrintPage(int page) {
     {
         const DayColours onPaper;
         if (!painter_->Paint(sheet, picture, error)) return false;
+        tilesMissing = painter_->tilesMissing;
     }
 
     wxDC& dc = *GetDC();

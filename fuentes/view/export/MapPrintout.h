@@ -26,6 +26,7 @@ public:
     bool MissesPages() const { return layout_ && !anyPage_; }  // none of those that the user chose exists
 
     DString error;
+    bool tilesMissing = false;  // on any page
 
 private:
     TVisor_VarnoGPS& view_;

@@ -2,6 +2,7 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -10,6 +11,12 @@
 
 bool LacksTiles(const DString& message) {
     return message.View().find_first_not_of(' ') != std::string_view::npos && message != "Overzoom";
+}
+
+void TellTilesMissing() {
+    constexpr int kWarningTilesMissing = 26010;
+    // "Some tiles of a web map could not be fetched."
+    Warning_VarnoGPS(kWarningTilesMissing, PtrIdiomaDef->Mapas[21905], 1);
 }
 
 SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing)
@@ -55,7 +62,14 @@ bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DStrin
     painter.exportLegend = true;
     dc.EndPaint();
 
-    for (const TMapa* map : webMaps) tilesMissing |= LacksTiles(map->lastMessage);
+    // The web map that came with the program lies unseen behind the user's own.
+    TPuntoCoord centre;
+    sheet.projection.Proyeccion_a_Coords(sheet.centre, centre, -1);
+    const bool isHidden = std::ranges::any_of(view_.Datos().Mapas().DisplayOrder(), [&](TMapa* map) {
+        return !map->backdrop && !map->Es_Dem() && map->bits.visible && map->Punto_Interior(centre, 0);
+    });
+    for (const TMapa* map : webMaps)
+        tilesMissing |= LacksTiles(map->lastMessage) && !(map->backdrop && isHidden);
     if (monitor.Incre()) return true;
     error = PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
     return false;

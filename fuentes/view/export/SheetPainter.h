@@ -37,3 +37,4 @@ private:
 
 // A web map's last painting or reading met a tile that couldn't be fetched.
 bool LacksTiles(const DString& message);
+void TellTilesMissing();

@@ -77,6 +77,7 @@ void TMarcosPaginasPrint::Print() {
                 view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
         }
         error = printout.error;
+        if (printout.tilesMissing && !error.strlen()) TellTilesMissing();
         // "The map has no such page..."
         if (wxPrinter::GetLastError() == wxPRINTER_CANCELLED && !preview.Asked() && printout.MissesPages())
             error.Dsprintf(PtrIdiomaDef->Printer[21908], printout.PageCount());

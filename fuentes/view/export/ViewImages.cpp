@@ -1,7 +1,6 @@
 #include "view/export/ViewImages.h"
 
 #include "canvas/IDC_VarnoGPS.h"
-#include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/CellPixels.h"
@@ -13,7 +12,6 @@
 
 namespace {
 
-constexpr int kWarningTilesMissing = 26010;
 constexpr int kBandPixels = 12'000'000, kWholeViewPixels = 100'000'000;
 constexpr int kLabelRows = 64;  // painted beyond a band, so that symbols and texts go on across its edges
 
@@ -72,8 +70,7 @@ bool WriteSheet(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content,
         if (!painter.Paint(band, picture, error) || !image.Add(picture, beyond, bottom - top, error))
             return false;
     }
-    // "Some tiles of a web map could not be fetched."
-    if (painter.tilesMissing) Warning_VarnoGPS(kWarningTilesMissing, PtrIdiomaDef->Mapas[21905], 1);
+    if (painter.tilesMissing) TellTilesMissing();
     return image.Close(error, &painter.monitor);
 }
 

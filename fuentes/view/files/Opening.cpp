@@ -177,6 +177,14 @@ bool IsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
     return !box || box->Touches(view.idc.GetClientRect());
 }
 
+// A map and the picture or the lines that it shows may be given together.
+std::string Identity(const FileToOpen& file) {
+    if (file.kind == OBJ_Map && !IsWebAddress(file.name.View()))
+        if (const TStringNomFitx own = MapFileOf(file.name); TFitxUtils::Verifica_Existencia_Archivo(own))
+            return ResolvedPath(own);
+    return ResolvedPath(file.name);
+}
+
 // The command that asks for the projection, where only the user can tell it.
 int ImportThatAsks(const FileToOpen& file) {
     if (file.kind == OBJ_Map && (HasWorldFile(file.name) || PlugInFormats.EsFicheroVectImport(file.name)) &&
@@ -256,7 +264,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
-        if (!seen.insert(ResolvedPath(file.name)).second) {  // a map and its picture may be given together
+        if (!seen.insert(Identity(file)).second) {
             files_.pop_back();
             continue;
         }

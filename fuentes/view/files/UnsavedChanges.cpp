@@ -259,13 +259,6 @@ void Delete(const KeptCopies::Entry& entry) {
     for (TIteradorFitx more(DString(entry.copy) << ".*"); more.Siguiente();) TFitxUtils::Delete_File(more);
 }
 
-// Guidance keeps a line that was never saved, too, and opens it by itself.
-bool ComesWithGuidance(const TStringNomFitx& file) {
-    TStringNomFitx kept = DString(file.nom_fitx_sinext()) << ".";
-    kept.Set_Path_AppData();
-    return DString(Config->TiempoReal.IsRoutingNow).strstr(kept) >= 0;
-}
-
 // What its copy doesn't tell, as that is in a format of the program's own.
 void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
     const auto take = [&]<class Holder, class Value>(Value Holder::*member) {
@@ -500,6 +493,16 @@ bool WaitsForItsDisk(const Note& note) {
 
 }  // namespace
 
+bool IsNewerThanCopy(TVisor_VarnoGPS& view, const TElementoGPS& changed, const TStringNomFitx& file) {
+    const auto written = [](const TStringNomFitx& name) {
+        std::error_code missing;
+        return std::filesystem::last_write_time(DiskPath(name), missing);
+    };
+    return std::ranges::any_of(view.Tool<KeptCopies>().entries, [&](const auto& entry) {
+        return entry.element == &changed && written(file) > written(entry.copy);
+    });
+}
+
 void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TStringNomFitx& copy) {
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     DString error;
@@ -624,10 +627,6 @@ static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
             continue;
         }
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
-        if (!exists && ComesWithGuidance(note.file)) {
-            Delete({nullptr, name, note.copy});
-            continue;
-        }
         // Two copies of the program may have changed the same file: the later change is a file of its own.
         const bool first = (exists || IsOpenAndEmpty(view, note.file)) &&
                            std::ranges::none_of(returned.entries, [&](const auto& entry) {

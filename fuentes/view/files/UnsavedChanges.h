@@ -18,5 +18,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is ope
 void PutBackWaitingPhotos(TVisor_VarnoGPS& view);   // once more is open, as from a card that is back
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 
+// As a line that guidance has kept since, until a power cut.
+bool IsNewerThanCopy(TVisor_VarnoGPS& view, const TElementoGPS& changed, const TStringNomFitx& file);
 // Gives an open file, or a member of one, what `copy` holds, as an unsaved change.
 void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TStringNomFitx& copy);

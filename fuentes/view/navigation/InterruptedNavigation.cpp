@@ -2,6 +2,7 @@
 
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/lifetime/RefElemento.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
@@ -93,7 +94,7 @@ bool WasNeverSaved(const TStringNomFitx& file) {
 
 TElementoGPS* ReopenChanged(TVisor_VarnoGPS& view, const TStringNomFitx& changed, const Interrupted& was) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(changed);
-    if (open && open->Modificado()) return was.MemberOf(open);  // a log-out has kept it since
+    if (open && open->Modificado() && !IsNewerThanCopy(view, *open, was.file)) return was.MemberOf(open);
     const TUndoEditElementoGPS::Unnoticed unnoticed(view.Datos().undo);
     TElementoGPS* const file = was.MemberOf(OpenFile(view, changed, "/passive"));
     if (!file) return nullptr;
@@ -145,13 +146,12 @@ void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
                                          : DString(was.file.nom_fitx_sinext());
     if (last) last->A_StrCurt(name);
     if (!name.strlen()) name = was.file.nom_fitx_ext();
+    // What was never saved comes back in any case, and before the question: the program may end there.
+    RefElemento file;
+    if (inFile && (ChangedFile(view, was).strlen() || WasNeverSaved(was.file))) file = Reopen(view, was);
     // "The program ended while it was guiding you. Go on to this destination?"
-    const bool goesOn = AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name);
-    // What was never saved comes back in any case.
-    TElementoGPS* const file =
-        inFile && (goesOn || ChangedFile(view, was).strlen() || WasNeverSaved(was.file)) ? Reopen(view, was)
-                                                                                         : nullptr;
-    if (!goesOn) return;
+    if (!AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name)) return;
+    if (inFile && !file) file = Reopen(view, was);
     if (inFile) return GoOn(view, was, file);
     const TGeoCode destination = *last;
     Moving_Map_Goto_Geocode(view, destination);
