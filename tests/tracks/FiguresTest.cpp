@@ -680,6 +680,20 @@ TEST_F(Figures, SmallDipsStayInsideAClimb) {
     }
 }
 
+TEST_F(Figures, AClimbGoesOnFromLapToLapButNotOverABreak) {
+    for (const auto& [metres, seconds, climb] : {std::tuple(0, 0, 8), {0, 600, 0}, {500, 0, 0}}) {
+        TVolGPS run;
+        for (int i = 0; i < 10; i++) {
+            const int later = i > 4, step = i - later;  // the second lap repeats the last point of the first
+            run.puntos.Anyade(
+                Point(At(later * metres, 100 * step), 40 * step + later * seconds, 100.f + step));
+        }
+        run.puntos[5].Estado.joined = false;
+        run.Recalculate();
+        EXPECT_EQ(Field(run, CAMPO_TrackTotalClimb).valor, climb) << metres << ' ' << seconds;
+    }
+}
+
 TEST_F(Figures, TopsAndFeetBetweenTheSamplesCountButNoNoise) {
     for (const auto& [height, climb] : {std::pair(20, 200), {2, 0}}) {
         TVolGPS ride;

@@ -2,6 +2,12 @@
 
 #include "settings/TConfig.h"
 
+// A lap begins where and when the one before ends.
+static bool IsBreak(const PointBlock& points, int i) {
+    return !points[i].Estado.joined &&
+           (i == 0 || points[i].Coord != points[i - 1].Coord || points[i].Temps != points[i - 1].Temps);
+}
+
 ClimbCounter::ClimbCounter(int first, bool ascent)
     : next_(first),
       sign_(ascent ? 1 : -1),
@@ -15,7 +21,7 @@ bool ClimbCounter::SameSettings(const ClimbCounter& other) const {
 void ClimbCounter::Run(const PointBlock& points, int end) {
     for (; next_ < end; next_++) {
         const TPuntVol& point = points[next_];
-        if (!point.Estado.joined && std::exchange(started_, false)) sum_.EndStretch(threshold_);
+        if (IsBreak(points, next_) && std::exchange(started_, false)) sum_.EndStretch(threshold_);
         const double altitude = points.AltitudeOf(point, source_);
         if (altitude < -1000) continue;
         if (std::exchange(started_, true))
