@@ -199,7 +199,10 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
 TEST_F(Index, FindsATownThatIsWrittenOtherwise) {
     Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Krems"), Area(3, 1, 8, "Krems an der Donau"),
         Area(4, 1, 8, "Sankt Pölten");
+    Area(5, 1, 8, "Krems in der Ferne");
     Street(2, "Ring", 1), Street(3, "Hafen", 2), Street(4, "Ring", 3);
+    Street(2, "Donau", 4, 3.1, {53, 53}), Street(3, "Donau", 5, 3.12, {77, 77}),
+        Street(5, "Donau", 6, 4.1, {99, 99});
     Finish();
     const auto find = [&](const char* typed, int how) {
         return Answer(*index, Query(std::string("city=") + typed), how).texts;
@@ -212,6 +215,11 @@ TEST_F(Index, FindsATownThatIsWrittenOtherwise) {
                 ElementsAre("Österreich,Krems an der Donau,Hafen"));
     EXPECT_THAT(find("Krems;street=Hafen", SEARCH_ByWords),  // which the town of just that name lacks
                 ElementsAre("Österreich,Krems an der Donau,Hafen"));
+    EXPECT_THAT(find("Krems;street=Donau;streetnum=77", 0),  // that town has others of its houses
+                ElementsAre("Österreich,Krems an der Donau,Donau,77", "Österreich,Krems,Donau,53"));
+    EXPECT_THAT(find("Krems an der Donau;street=Donau;streetnum=53", 0),
+                ElementsAre("Österreich,Krems,Donau,53", "Österreich,Krems an der Donau,Donau,77"));
+    EXPECT_THAT(find("Krems;street=Donau;streetnum=99", 0), ElementsAre("Österreich,Krems,Donau,53"));
     EXPECT_THAT(find("St. Pölten;street=Ring", SEARCH_ByLetters),
                 ElementsAre("Österreich,Sankt Pölten,Ring"));
     EXPECT_THAT(find("Krems/Inn;street=Ring", SEARCH_ByLetters), IsEmpty());

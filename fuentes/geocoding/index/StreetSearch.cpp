@@ -8,6 +8,7 @@ using namespace addressindex;
 namespace {
 
 constexpr size_t kLeastTyped = 2;  // for any to be listed when there are too many
+constexpr double kReach = 0.1;     // of the towns around a place, degrees
 
 // -1: any
 int FindType(const std::vector<std::string>& types, const DString& wanted) {
@@ -218,8 +219,29 @@ int AddressSearch::FindStreetsIn(const std::vector<int>& towns) {
     return int(found.size());
 }
 
+int AddressSearch::FindHouseInNamesakes(int town) {
+    const auto lacksHouse = [&](const TGeoCode& street) { return street.streetnum != query_.streetnum; };
+    if (query_.streetnum <= 0 || found.empty() || !lacksHouse(found[0])) return 0;
+    AreaTable& areas = tables_.Areas();
+    const auto nameOf = [&](int area) { return Folded(areas.Name(area)) + ' '; };
+    const std::string name = nameOf(town);
+    std::vector<int> namesakes;
+    for (const int area : areas.Around(CentreOf(town), kReach)) {
+        const std::string other = nameOf(area);
+        if (area != town && areas.GetNivelArea2(area) >= CityLevel && areas.TownOf(area) == area &&
+            InCountry(area) && (name.starts_with(other) || other.starts_with(name)))
+            namesakes.push_back(area);
+    }
+    AddressSearch there(index_, tables_, query_, flags_, limit_);
+    there.FindStreetsIn(namesakes);
+    std::erase_if(there.found, [&](const TGeoCode& street) {
+        return lacksHouse(street) || street.street != found[0].street;
+    });
+    found.insert(found.begin(), there.found.begin(), there.found.end());
+    return int(there.found.size());
+}
+
 int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
-    constexpr double kReach = 0.1;  // degrees
     const std::string typed = Folded(query_.street.View());
     AreaTable& areas = tables_.Areas();
     std::set<int> towns;

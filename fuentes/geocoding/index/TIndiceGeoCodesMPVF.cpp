@@ -240,7 +240,12 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             matches = search.FindStreetsAround(reference);
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
-            matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;
+            matches = -1;
+            if (tables.Areas().Has(area)) {
+                const int town = tables.Areas().TownOf(area);
+                matches = search.Busca_Calles(town);
+                if (query.area_index <= 0) matches += search.FindHouseInNamesakes(town);
+            }
             if (search.found.empty() && byWords && query.area_index <= 0)
                 if (const int others = search.FindStreetsIn(search.TownsByWords())) matches = others;
         }
