@@ -7,6 +7,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "files/folders/TIteradorFitx.h"
 #include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
@@ -28,6 +29,14 @@ bool IsRecorded(const TVolGPS& track, double along) {
     return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
 }
 
+// Of a photo that went: a file that was opened again has given it the usual symbol.
+bool SaysNothing(const TRkBaliza& waypoint) {
+    const DString symbol = waypoint.GetSubString(TBaliza::Symbol);
+    return waypoint.InioFin == TRkBaliza::Plain && !waypoint.TieneHijos() && !waypoint.nombre.strlen() &&
+           !*waypoint.GetSubString(TBaliza::Description) &&
+           (!symbol.strlen() || symbol == Config->Balizas.Simbolo.d_str());
+}
+
 // With its caption it leaves the point where it stood, as by a wrong clock. It stays where somebody hung it
 // himself, such as at a hut. A waypoint that says anything stays, too: it may be that hut.
 void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& pointsWithFiles) {
@@ -42,8 +51,7 @@ void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& 
         if (!file) continue;
         attached = *file;
         former.GetContenedor()->fitxers.EliminaP(file);
-        if (former.Baliza()->InioFin == TRkBaliza::Plain && former.Baliza()->Es_Vacio())
-            former.QuitaContenedor();
+        if (SaysNothing(*former.Baliza())) former.QuitaContenedor();
     }
 }
 

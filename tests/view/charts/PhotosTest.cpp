@@ -231,10 +231,10 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_TRUE(track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str()));
     EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
 
-    // The clock was ten seconds more wrong: the photos move with their captions, and leave named places
-    // there.
+    // The clock was ten seconds more wrong: the photos and their captions move, named places stay.
     TFitxCont* const theirs = track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str());
     theirs->comentario = "Sunrise";
+    track.puntos[2].Baliza()->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());  // as reopened
     track.puntos[0].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
     track.puntos[4].CreateContenedor()->Anyade_Archivo(between.c_str(), "", TipoCont_Default);
     run.offset = -290;
