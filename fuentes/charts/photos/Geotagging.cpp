@@ -6,8 +6,10 @@
 #include "charts/photos/TFotos.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/folders/TIteradorFitx.h"
+#include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
@@ -16,6 +18,15 @@ namespace {
 
 constexpr double kAtPoint = 0.000001;  // of the way to the next one
 constexpr float kNoAltitude = -9999;
+constexpr double kSamePlace = 1;  // metres; the photo's file and the track's round it
+
+// A photo, and the point of the track that it goes to.
+struct Attachment {
+    const TFoto* photo;
+    int point;
+    TPuntoCoord formerPlace;  // of the photo
+    TPuntVol former;          // keeps the waypoint of that place on the way
+};
 
 // Between two recordings one may have been anywhere, as before the first and after the last.
 bool IsRecorded(const TVolGPS& track, double along) {
@@ -26,7 +37,40 @@ bool IsRecorded(const TVolGPS& track, double along) {
     return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
 }
 
-void Geotag(TDades& run, TFoto& photo) {
+// The waypoint that only marks where the photo was taken goes along, with its name. One of another place,
+// such as a hut, stays there without the photo.
+void TakeOff(Attachment& photo, TPuntVol& point) {
+    TContenedor* const files = point.GetContenedor();
+    const TFitxCont* const file = files ? files->F_Busca_Fichero(photo.photo->nombre) : nullptr;
+    if (!file) return;
+    const TRkBaliza& waypoint = *point.Baliza();
+    const bool alone = files->fitxers.Numero() == 1 && waypoint.InioFin == TRkBaliza::Plain;
+    const TPuntoCoord& place = photo.formerPlace;
+    if (alone && !photo.former.Baliza() && place.Rellenado() && Distancia(waypoint.Coord, place) < kSamePlace)
+        return TPuntVol::MueveContenedor(point, photo.former);
+    files->fitxers.EliminaP(file);
+    if (alone && !PointComment(point).strlen() && !*waypoint.GetSubString(TBaliza::Description))
+        point.QuitaContenedor();
+}
+
+// Each photo hangs at one point of the track. All leave first: one may go where another one was.
+void Attach(TVolGPS& track, std::vector<Attachment>& photos) {
+    for (int i = 0; i < track.NumeroPuntos(); i++)
+        for (Attachment& photo : photos) {
+            if (!track.puntos[i].Baliza()) break;
+            if (photo.point != i) TakeOff(photo, track.puntos[i]);
+        }
+    for (Attachment& photo : photos) {
+        TPuntVol& point = track.puntos[photo.point];
+        const DString caption = PointComment(photo.former);
+        TPuntVol::MueveContenedor(photo.former, point);
+        TContenedor* const files = point.CreateContenedor();
+        if (!files->F_Busca_Fichero(photo.photo->nombre))
+            files->Anyade_Archivo(photo.photo->nombre, caption, TipoCont_Default);
+    }
+}
+
+void Geotag(TDades& run, TFoto& photo, std::vector<Attachment>& attachments) {
     TVolGPS& track = *run.track;
     TTempsUTC moment;
     if (!run.WhenTaken(photo, moment)) return void(run.undated++);
@@ -37,11 +81,11 @@ void Geotag(TDades& run, TFoto& photo) {
         return;
     }
     if (run.attach) {
-        TPuntVol& point = track.puntos[std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1)];
+        const int index = std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1);
+        const TPuntVol& point = track.puntos[index];
         there.position = point.Coord;
         there.position.alt = point.Altura();
-        TContenedor* const files = point.CreateContenedor();
-        if (!files->F_Busca_Fichero(photo.nombre)) files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+        attachments.push_back({&photo, index, photo.position, TPuntVol(&track)});
         run.attached++;
     }
     if (!run.place) return;
@@ -84,11 +128,14 @@ void unir(TDades& run, TMonitorProc* monitor) {
     run.outside.clear();
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
+    std::vector<Attachment> attachments;
     for (TFoto* photo : run.photos) {
-        Geotag(run, *photo);
+        Geotag(run, *photo, attachments);
         if (monitor && !monitor->Incre()) break;
     }
-    if (run.attached) run.track->TeModifique();
+    if (attachments.empty()) return;
+    Attach(*run.track, attachments);
+    run.track->TeModifique();
 }
 
 std::unique_ptr<TBalizas> WaypointsOfPhotos(const TFotos& folder) {
