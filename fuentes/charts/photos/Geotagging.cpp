@@ -9,7 +9,6 @@
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
@@ -20,14 +19,6 @@ constexpr double kAtPoint = 0.000001;  // of the way to the next one
 constexpr float kNoAltitude = -9999;
 constexpr double kSamePlace = 1;  // metres; the photo's file and the track's round it
 
-// A photo, and the point of the track that it goes to.
-struct Attachment {
-    const TFoto* photo;
-    int point;
-    TPuntoCoord formerPlace;  // of the photo
-    TPuntVol former;          // keeps the waypoint of that place on the way
-};
-
 // Between two recordings one may have been anywhere, as before the first and after the last.
 bool IsRecorded(const TVolGPS& track, double along) {
     constexpr double kLongestRest = 4 * 3600;  // seconds; the watch pauses while one eats
@@ -37,40 +28,26 @@ bool IsRecorded(const TVolGPS& track, double along) {
     return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
 }
 
-// The waypoint that only marks where the photo was taken goes along, with its name. One of another place,
-// such as a hut, stays there without the photo.
-void TakeOff(Attachment& photo, TPuntVol& point) {
-    TContenedor* const files = point.GetContenedor();
-    const TFitxCont* const file = files ? files->F_Busca_Fichero(photo.photo->nombre) : nullptr;
-    if (!file) return;
-    const TRkBaliza& waypoint = *point.Baliza();
-    const bool alone = files->fitxers.Numero() == 1 && waypoint.InioFin == TRkBaliza::Plain;
-    const TPuntoCoord& place = photo.formerPlace;
-    if (alone && !photo.former.Baliza() && place.Rellenado() && Distancia(waypoint.Coord, place) < kSamePlace)
-        return TPuntVol::MueveContenedor(point, photo.former);
-    files->fitxers.EliminaP(file);
-    if (alone && !PointComment(point).strlen() && !*waypoint.GetSubString(TBaliza::Description))
-        point.QuitaContenedor();
-}
-
-// Each photo hangs at one point of the track. All leave first: one may go where another one was.
-void Attach(TVolGPS& track, std::vector<Attachment>& photos) {
-    for (int i = 0; i < track.NumeroPuntos(); i++)
-        for (Attachment& photo : photos) {
-            if (!track.puntos[i].Baliza()) break;
-            if (photo.point != i) TakeOff(photo, track.puntos[i]);
-        }
-    for (Attachment& photo : photos) {
-        TPuntVol& point = track.puntos[photo.point];
-        const DString caption = PointComment(photo.former);
-        TPuntVol::MueveContenedor(photo.former, point);
-        TContenedor* const files = point.CreateContenedor();
-        if (!files->F_Busca_Fichero(photo.photo->nombre))
-            files->Anyade_Archivo(photo.photo->nombre, caption, TipoCont_Default);
+// With its caption it leaves the point where it stood, as by a wrong clock. It stays where somebody hung it
+// himself, such as at a hut. A waypoint that says anything stays, too: it may be that hut.
+void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& pointsWithFiles) {
+    TContenedor* const files = track.puntos[to].CreateContenedor();
+    if (files->F_Busca_Fichero(photo.nombre)) return;
+    TFitxCont& attached = *files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+    if (!photo.Tiene_Coordenadas()) return;
+    for (const int i : pointsWithFiles) {
+        TPuntVol& former = track.puntos[i];
+        if (i == to || !former.Baliza() || Distancia(former.Coord, photo.position) > kSamePlace) continue;
+        const TFitxCont* const file = former.GetContenedor()->F_Busca_Fichero(photo.nombre);
+        if (!file) continue;
+        attached = *file;
+        former.GetContenedor()->fitxers.EliminaP(file);
+        if (former.Baliza()->InioFin == TRkBaliza::Plain && former.Baliza()->Es_Vacio())
+            former.QuitaContenedor();
     }
 }
 
-void Geotag(TDades& run, TFoto& photo, std::vector<Attachment>& attachments) {
+void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) {
     TVolGPS& track = *run.track;
     TTempsUTC moment;
     if (!run.WhenTaken(photo, moment)) return void(run.undated++);
@@ -85,7 +62,7 @@ void Geotag(TDades& run, TFoto& photo, std::vector<Attachment>& attachments) {
         const TPuntVol& point = track.puntos[index];
         there.position = point.Coord;
         there.position.alt = point.Altura();
-        attachments.push_back({&photo, index, photo.position, TPuntVol(&track)});
+        Attach(photo, track, index, pointsWithFiles);
         run.attached++;
     }
     if (!run.place) return;
@@ -128,14 +105,15 @@ void unir(TDades& run, TMonitorProc* monitor) {
     run.outside.clear();
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
-    std::vector<Attachment> attachments;
+    std::vector<int> pointsWithFiles;
+    for (int i = 0; run.attach && i < run.track->NumeroPuntos(); i++)
+        if (TContenedor* const files = run.track->puntos[i].GetContenedor(); files && files->fitxers.Numero())
+            pointsWithFiles.push_back(i);
     for (TFoto* photo : run.photos) {
-        Geotag(run, *photo, attachments);
+        Geotag(run, *photo, pointsWithFiles);
         if (monitor && !monitor->Incre()) break;
     }
-    if (attachments.empty()) return;
-    Attach(*run.track, attachments);
-    run.track->TeModifique();
+    if (run.attached) run.track->TeModifique();
 }
 
 std::unique_ptr<TBalizas> WaypointsOfPhotos(const TFotos& folder) {

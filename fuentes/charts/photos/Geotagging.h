@@ -19,7 +19,7 @@ struct TDades {
     // Added to the camera's clock to get the track's local time. Without one that clock was right: it showed
     // this time, or that of the zone which the photo names.
     std::optional<TDifTemps> offset = {};
-    bool attach = false;  // each file to the track's next point alone, whose place the photo then takes
+    bool attach = false;  // each file to the track's next point, whose place the photo then takes
     bool place = false;
     int placed = 0, attached = 0, undated = 0;
     std::vector<const TFoto*> outside = {};  // taken before, after or between the track's recordings

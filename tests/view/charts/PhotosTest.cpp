@@ -9,7 +9,6 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
-#include "tracks/TrackCache.h"
 #include "view/charts/WithPhotos.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
@@ -232,17 +231,21 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_TRUE(track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str()));
     EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
 
-    // The clock was ten seconds more wrong: the photo moves, and its name with it.
-    track.puntos[2].Baliza()->SetSubString(TBaliza::Name, "By the lake");
-    track.puntos[4].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
+    // The clock was ten seconds more wrong: the photos move with their captions, and leave named places
+    // there.
+    TFitxCont* const theirs = track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str());
+    theirs->comentario = "Sunrise";
+    track.puntos[0].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
     track.puntos[4].CreateContenedor()->Anyade_Archivo(between.c_str(), "", TipoCont_Default);
     run.offset = -290;
     unir(run);
     EXPECT_FALSE(track.puntos[2].Baliza());
-    EXPECT_STREQ(PointComment(track.puntos[3]), "By the lake");
-    EXPECT_TRUE(track.puntos[3].GetContenedor()->F_Busca_Fichero(between.c_str()));
-    EXPECT_STREQ(PointComment(track.puntos[4]), "Hut");
-    EXPECT_FALSE(track.puntos[4].GetContenedor()->fitxers.Numero());
+    ASSERT_TRUE(track.puntos[3].Baliza());
+    EXPECT_STREQ(track.puntos[3].GetContenedor()->fitxers[0].comentario, "Sunrise");
+    EXPECT_STREQ(track.puntos[0].Baliza()->GetSubString(TBaliza::Name), "Hut");
+    EXPECT_FALSE(track.puntos[0].GetContenedor()->fitxers.Numero());
+    EXPECT_TRUE(track.puntos[1].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
+    EXPECT_TRUE(track.puntos[4].GetContenedor()->F_Busca_Fichero(between.c_str()));  // hung there by hand
 }
 
 TEST_F(Photos, ACameraFollowsSummerTimeAndRestsBetweenRecordings) {
