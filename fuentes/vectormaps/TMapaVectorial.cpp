@@ -11,6 +11,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/TFicheroZKV.h"
 #include "files/folders/FreeNames.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
@@ -202,7 +203,9 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
             if (feature.bits.modificado && feature.id_origen > 0)
                 features.lineas.news->changed.insert(&feature);
         if (!TellFile()) {
-            error = "Error saving all on a random save map";
+            TFicheroZKV file;  // tells why it can't be written
+            if (file.Abre(target, file.MF_Read | file.MF_InPlace | file.MF_Binary, &error))
+                error = "Error saving all on a random save map";
             return false;
         }
         failedToSave_ = false;

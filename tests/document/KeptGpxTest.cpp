@@ -93,6 +93,30 @@ TEST_F(KeptGpx, ListsAWaypointWhereItsPointHasGone) {
     }
 }
 
+TEST_F(KeptGpx, ListsAWaypointThatTheUserBringsToATrackButNotItsNotes) {
+    PutFile(file,
+            "<gpx><trk><trkseg><trkpt lat='41.003' lon='2'><cmt>Turn left</cmt></trkpt>"
+            "<trkpt lat='41.005' lon='2'/><trkpt lat='41.006' lon='2'/></trkseg></trk></gpx>");
+    auto& track = dynamic_cast<TVolGPS&>(OpenFile(file));
+    const auto bring = [&](const char* name, double latitude, TElementoGPS* from) {
+        auto waypoint = std::make_unique<TBaliza>();
+        waypoint->SetSubString(TBaliza::Name, name);
+        waypoint->Coord = TPuntoCoord(TPuntoGrados(2, latitude));
+        waypoint->padre = from;
+        TParamsInsertaHijo where;
+        ASSERT_TRUE(track.Inserta_Hijo(*waypoint, where, error));
+        waypoint.release();
+    };
+    bring("Bus stop", 41.0051, nullptr);
+    bring("Undone", 41.006, &track);
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+    const std::string saved = Lee(file);
+    for (const char* part :
+         {"<wpt lat=\"41.0051000\"", "<name>Bus stop</name>", "<cmt>Turn left</cmt>", "<cmt>Undone</cmt>"})
+        EXPECT_THAT(saved, HasSubstr(part));
+    track.DeleteElement(&track, 1);
+}
+
 TEST_F(KeptGpx, ReturnsEachWaypointOfAWayThereAndBackToItsPoint) {
     for (const bool timed : {false, true}) {
         SCOPED_TRACE(timed);

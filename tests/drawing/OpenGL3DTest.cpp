@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "drawing/opengl/GLTranslucent.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
 
@@ -56,6 +57,26 @@ TEST(OpenGL3D, ProjectsAndBack) {
         EXPECT_TRUE(visible);
     }
     EXPECT_NEAR(p.x, -0.5, 1e-3);
+}
+
+TEST(OpenGL3D, LayersBecomeTranslucentAsAWhole) {
+    GLScene scene;
+    ASSERT_TRUE(scene.ok);
+    scene.gl().SetColor(kRed);
+    const vector3D left[] = {{-4, -4, 0}, {0, -4, 0}, {0, 4, 0}, {-4, 4, 0}};
+    scene.gl().Polygon(left, 4, nullptr, 0, false);
+    {
+        const GLTranslucent half(scene.gl(), 128);
+        scene.gl().SetColor(kBlue);
+        for (const double z : {1, 2}) {
+            const vector3D below[] = {{-4, -4, z}, {4, -4, z}, {4, 0, z}, {-4, 0, z}};
+            scene.gl().Polygon(below, 4, nullptr, 0, false);
+        }
+    }
+    EXPECT_TRUE(Looks(scene.At(25, 25), kRed));
+    EXPECT_TRUE(Looks(scene.At(75, 25), kWhite));
+    EXPECT_TRUE(Looks(scene.At(25, 75), {127, 0, 128}));
+    EXPECT_TRUE(Looks(scene.At(75, 75), {127, 127, 255}));
 }
 
 TEST(OpenGL3D, WhatIsTooNearShowsWithoutClipping) {

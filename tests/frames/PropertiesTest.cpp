@@ -271,6 +271,16 @@ TEST_F(Properties, EditsTextsInPlace) {
     Keys("\n\n");  // to leave it, as a text of one line
     panel->EndEditors();
     EXPECT_EQ(e->changes, 1);
+    EditInPlace(memo);
+    auto* const text = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
+    ASSERT_TRUE(text);
+    for (const char* more : {" by the other bank", " where the ferry", " lands at noon", "\n", "and rain"})
+        Keys(more);
+    Foto("edit-notes");
+    EXPECT_GE(text->PositionToCoords(0).y, 0);  // all of it is in sight
+    EXPECT_LE(text->PositionToCoords(text->GetLastPosition()).y + text->GetCharHeight(), text->GetSize().y);
+    Keys("\x1b");
+    EXPECT_EQ(e->changes, 1);
 
     ClickRow(Row(texto).rowRect);
     wxKeyEvent letter(wxEVT_CHAR);

@@ -131,6 +131,20 @@ TEST_F(WithWindows, AFormBelongsToTheOneThatOpensIt) {
     EXPECT_EQ(owner, GTK_WINDOW(first.GetHandle()));
 }
 
+TEST_F(WithWindows, AFormMayEndBeforeTheOneThatStandsAboveIt) {
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
+    TForm_Greeting first, second;
+    Later([&] {
+        Later([&] {
+            first.Finish(5);
+            EXPECT_FALSE(first.IsShown());
+            Later([&] { second.Finish(6); });
+        });
+        EXPECT_EQ(second.ShowModal(), 6);
+    });
+    EXPECT_EQ(first.ShowModal(), 5);
+}
+
 TEST_F(WithWindows, TheTopFormHidesWithoutEnding) {
     Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
     TForm_Greeting form;

@@ -48,13 +48,14 @@ TEST_F(Export, TheImageOfTheViewIsWhatTheViewShows) {
 
 TEST_F(Export, MissingTilesCountWhereTheyWouldShow) {
     Show<TMapa>(BUILD_DATA "/maps/OpenStreetMap.vosm");  // out of the tests' reach
-    view->idc.Posiciona_Centro_y_Escala(Place(417000, 4542000), 0.2f);
-    for (const bool hidden : {true, false}) {
-        map->bits.visible = hidden;
+    for (const auto& [scale, shown, missing] :
+         {std::tuple(0.2f, true, false), {0.2f, false, true}, {0.1f, true, true}}) {
+        view->idc.Posiciona_Centro_y_Escala(Place(417000, 4542000), scale);
+        map->bits.visible = shown;
         SheetPainter painter(*view, SheetContent::WholeView, 1, "");
         TDibIGrasterizable picture;
         ASSERT_TRUE(painter.Paint(Sheet::OfView(view->idc), picture, error));
-        EXPECT_EQ(painter.tilesMissing, !hidden);
+        EXPECT_EQ(painter.tilesMissing, missing) << scale << shown;
     }
 }
 

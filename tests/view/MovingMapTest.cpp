@@ -313,6 +313,16 @@ TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
     const ElementRef<TVolGPS> former = &Recording();
     Run(CMD_RecordTrip);
     EXPECT_TRUE(former && former->Modificado());
+
+    Go({0, 100});
+    Run(CMD_RecordTrip);  // it pauses
+    Recording().Elimina_Punto(0, true);
+    const int points = Recording().NumeroPuntos();
+    const TStringNomFitx file = Recording().nombre;
+    Run(CMD_StopSaveAndCloseTrack);
+    EXPECT_FALSE(Own().Track_Grabacion);
+    EXPECT_EQ(Read(file)->NumeroPuntos(), points);
+    EXPECT_FALSE(view->Busca_Elemento_GPS_nom(file));
 }
 
 TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {

@@ -6,6 +6,7 @@
 #include "charts/photos/TFotos.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/folders/TIteradorFitx.h"
+#include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
@@ -16,6 +17,7 @@ namespace {
 
 constexpr double kAtPoint = 0.000001;  // of the way to the next one
 constexpr float kNoAltitude = -9999;
+constexpr double kSamePlace = 1;  // metres; the photo's file and the track's round it
 
 // Between two recordings one may have been anywhere, as before the first and after the last.
 bool IsRecorded(const TVolGPS& track, double along) {
@@ -26,7 +28,26 @@ bool IsRecorded(const TVolGPS& track, double along) {
     return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
 }
 
-void Geotag(TDades& run, TFoto& photo) {
+// With its caption it leaves the point where it stood, as by a wrong clock. It stays where somebody hung it
+// himself, such as at a hut. A waypoint that says anything stays, too: it may be that hut.
+void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& pointsWithFiles) {
+    TContenedor* const files = track.puntos[to].CreateContenedor();
+    if (files->F_Busca_Fichero(photo.nombre)) return;
+    TFitxCont& attached = *files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+    if (!photo.Tiene_Coordenadas()) return;
+    for (const int i : pointsWithFiles) {
+        TPuntVol& former = track.puntos[i];
+        if (i == to || !former.Baliza() || Distancia(former.Coord, photo.position) > kSamePlace) continue;
+        const TFitxCont* const file = former.GetContenedor()->F_Busca_Fichero(photo.nombre);
+        if (!file) continue;
+        attached = *file;
+        former.GetContenedor()->fitxers.EliminaP(file);
+        if (former.Baliza()->InioFin == TRkBaliza::Plain && former.Baliza()->Es_Vacio())
+            former.QuitaContenedor();
+    }
+}
+
+void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) {
     TVolGPS& track = *run.track;
     TTempsUTC moment;
     if (!run.WhenTaken(photo, moment)) return void(run.undated++);
@@ -37,11 +58,11 @@ void Geotag(TDades& run, TFoto& photo) {
         return;
     }
     if (run.attach) {
-        TPuntVol& point = track.puntos[std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1)];
+        const int index = std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1);
+        const TPuntVol& point = track.puntos[index];
         there.position = point.Coord;
         there.position.alt = point.Altura();
-        TContenedor* const files = point.CreateContenedor();
-        if (!files->F_Busca_Fichero(photo.nombre)) files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+        Attach(photo, track, index, pointsWithFiles);
         run.attached++;
     }
     if (!run.place) return;
@@ -84,8 +105,12 @@ void unir(TDades& run, TMonitorProc* monitor) {
     run.outside.clear();
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
+    std::vector<int> pointsWithFiles;
+    for (int i = 0; run.attach && i < run.track->NumeroPuntos(); i++)
+        if (TContenedor* const files = run.track->puntos[i].GetContenedor(); files && files->fitxers.Numero())
+            pointsWithFiles.push_back(i);
     for (TFoto* photo : run.photos) {
-        Geotag(run, *photo);
+        Geotag(run, *photo, pointsWithFiles);
         if (monitor && !monitor->Incre()) break;
     }
     if (run.attached) run.track->TeModifique();

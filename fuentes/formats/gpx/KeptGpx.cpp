@@ -307,6 +307,12 @@ void AddStand(TItemXML& listing, const char* whose, const TPuntoCoord& place, do
     stand.AddStr("time", ToText(RecordText().IsoTime(time).View()));
 }
 
+void Relist(TBaliza& waypoint, TItemXML& listing) {
+    if (IsListed(waypoint))
+        waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
+    Note(waypoint, listing);
+}
+
 }  // namespace
 
 void KeepListing(TPuntVol& point, const TBaliza& listed, int order) {
@@ -314,7 +320,7 @@ void KeepListing(TPuntVol& point, const TBaliza& listed, int order) {
     listing.AddInt(kOrderKept, order);
     AddStand(listing, kOfWaypoint, listed.Coord, listed.Temps);
     AddStand(listing, kOfPoint, point.Coord, point.Temps);
-    Note(*point.Baliza(), listing);
+    Relist(*point.Baliza(), listing);
 }
 
 void JoinListing(TBaliza& stop, const TBaliza& listed, int order) {
@@ -406,8 +412,7 @@ void ListWhereItIs(TBaliza& waypoint) {
     if (!listing || !ChildNamed(*listing, kOfWaypoint)) return;
     TItemXML onlyOrder(kListed);
     onlyOrder.AddInt(kOrderKept, ListedOrder(waypoint));
-    waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
-    Note(waypoint, onlyOrder);
+    Relist(waypoint, onlyOrder);
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }

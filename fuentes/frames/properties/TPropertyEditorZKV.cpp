@@ -1,5 +1,7 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 
+#include <wx/textwrapper.h>
+
 #include "base/Meanwhile.h"
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -96,6 +98,22 @@ bool WantsDialog(TEnumTipoMagnitudes m) {
 }
 
 void PlaceParts(wxWindow& w, const TRectIG& r) { w.SetSize(r.left, r.top, r.Ancho(), r.Alto()); }
+
+class WrappedLines : public wxTextWrapper {
+public:
+    WrappedLines(wxWindow& box, const wxString& text, int width) : box_(box), width_(width) {
+        Wrap(&box, text, width);
+    }
+    int count = 1;
+
+private:
+    void OnNewLine() override { count++; }
+    // A word that is longer than a line, such as a web address, goes on in the next one.
+    void OnOutputLine(const wxString& line) override { count += box_.GetTextExtent(line).x / width_; }
+
+    wxWindow& box_;
+    int width_;
+};
 
 template <class T>
 bool IsOpen(const wxWeakRef<T>& control) {
@@ -349,18 +367,39 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key
     if (fresh) {
         memo->OnExit.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoExit, this));
         memo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoKeyDown, this));
+        memo->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoChange, this));
     }
-    PlaceParts(*memo, r);
     previousText_ = text;
     const TElementoGPS *const edited = element_, *const former = refused_.element;
     const bool again = former && former == edited && refused_.field == field_;
     memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : text));
+    memoPlace_ = r;
+    PlaceMemo();
     memo->Show();
     memo->wxTextCtrl::SetFocus();
     if (key || magnitude_ == MAG_Memo)  // there Return would put a new line in the place of all
         memo->SetInsertionPointEnd();
     else
         memo->SelectAll();
+}
+
+// A text of several lines has room for one more, so that the toolkit needn't scroll as one writes.
+void TPropertyEditorZKV::PlaceMemo() {
+    constexpr int kLeastLines = 3, kFrame = 6;
+    TRectIG r = memoPlace_;
+    if (magnitude_ != MAG_Memo) return PlaceParts(*memo_, r);
+    const WrappedLines lines(*memo_, memo_->GetValue() + "\n", std::max(r.Ancho() - kFrame, 1));
+    const int height = std::max(lines.count, kLeastLines) * memo_->GetCharHeight() + kFrame;
+    r.bottom = std::max(r.bottom, r.top + height);
+    const int below = std::max(r.bottom - parent_->Window()->GetClientSize().y, 0);
+    r.top = std::max(r.top - below, 0);
+    r.bottom -= below;
+    const bool grows = r.Alto() > memo_->GetSize().y;
+    PlaceParts(*memo_, r);
+    if (grows)  // it has scrolled for what was pasted into the smaller box
+        memo_->CallAfter([memo = memo_] {
+            if (memo) memo->ShowPosition(0), memo->ShowPosition(memo->GetInsertionPoint());
+        });
 }
 
 void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
@@ -417,15 +456,7 @@ void TPropertyEditorZKV::EndWhenLeft(wxWindow& control) {
 }
 
 void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& key, TShiftState) {
-    if (key != KeyEscape && key != KeyEnter) return;
-    if (key == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
-        memo_->SetSize(memo_->GetSize() + wxSize(0, std::max(20, memo_->GetCharHeight())));
-        // The toolkit has scrolled for the smaller box.
-        memo_->CallAfter([memo = memo_] {
-            if (memo) memo->ShowPosition(0), memo->ShowPosition(memo->GetInsertionPoint());
-        });
-        return;
-    }
+    if (key != KeyEscape && (key != KeyEnter || magnitude_ == MAG_Memo)) return;  // there it begins a line
     if (key == KeyEscape) memo_->ChangeValue(previousText_);  // the text that was there stays
     key = 0;
     ControlExit();
@@ -555,7 +586,7 @@ bool TPropertyEditorZKV::IsActive() const {
 }
 
 void TPropertyEditorZKV::Resize(const TRectIG& r) {
-    if (IsOpen(memo_)) PlaceParts(*memo_, r);
+    if (IsOpen(memo_)) memoPlace_ = r, PlaceMemo();
     if (IsOpen(combo_)) PlaceParts(*combo_, r);
     if (IsOpen(bar_)) PlaceParts(*bar_, r);
 }

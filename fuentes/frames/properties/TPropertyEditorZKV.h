@@ -72,7 +72,9 @@ private:
     void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind type);
     void CreateCombo(TRectIG r, bool drawn);
     void EndWhenLeft(wxWindow& control);
+    void PlaceMemo();
     void MemoExit(TvclObject*) { ControlExit(); }
+    void MemoChange(TvclObject*) { PlaceMemo(); }
     void MemoKeyDown(TvclObject*, unsigned short& key, TShiftState);
     void Follow(TValCampo val);
     void GiveBack();
@@ -129,6 +131,7 @@ private:
 
     // Made when first needed, the list for each edit. They go with the window that they lie on.
     wxWeakRef<TMemo> memo_;
+    TRectIG memoPlace_;  // that it was given
     wxWeakRef<TComboBox> combo_;
     wxWeakRef<TTrackBar> bar_;
     wxWeakRef<TDateTimePicker> date_;

@@ -3,6 +3,7 @@
 
 #include "canvas/IDCcoord.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "drawing/opengl/GLTranslucent.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "geo/datums/DatumShift.h"
 #include "geo/positions/Distances.h"
@@ -192,6 +193,10 @@ private:
         request_.puntos_3d[0] = toImage * vector2D(idc_.eye.x, idc_.eye.y);
         for (int i = 0; i < 4; i++) request_.puntos_3d[i + 1] = toImage * idc_.limited_zone.corner[i];
 
+        // Coarser cells lie below the nearest ones, and slopes behind others: they mustn't add up.
+        std::optional<GLTranslucent> translucent;
+        if (idc_.modo == VIEW_Scene && idc_.InOpenGL() && request_.alpha < TMapa::kOpaque)
+            translucent.emplace(*idc_.InOpenGL(), std::exchange(request_.alpha, TMapa::kOpaque));
         const bool enterScene =
             idc_.modo == VIEW_Scene && !idc_.modo3D && idc_.Activa_Matrix4x4_OpenGL(0, true);
         const bool painted = Pinta_Mapa_RasterZ(source, client, idc_.world_to_screen * toPlane);

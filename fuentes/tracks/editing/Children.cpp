@@ -1,4 +1,6 @@
 // The waypoints at the points of a track, and what the data tree shows below it.
+#include <climits>
+
 #include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -17,6 +19,7 @@
 namespace {
 
 constexpr const char* kPostPrefix = "PK ";
+constexpr int kBehindOthers = INT_MAX;  // in the list of a GPX file
 
 bool IsFree(const TPuntVol& point) { return !point.Baliza() || IsEndMark(point); }
 
@@ -32,6 +35,8 @@ int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
         return -1;
     }
     track.puntos[i].Asocia_Baliza(waypoint);
+    // What the user brings is more than a note on the point, unless an undo brings back what was one.
+    if (waypoint.padre != &track) KeepListing(track.puntos[i], waypoint, kBehindOthers);
     SettleLinks(*track.puntos[i].Baliza(), track);
     const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
     AddNote(message = "", DString().Dsprintf(PtrIdiomaDef->Menu[704], metres));  // "... %d m away"

@@ -4,6 +4,7 @@
 #include <wx/button.h>
 #include <wx/combo.h>
 #include <wx/cursor.h>
+#include <wx/evtloop.h>
 #include <wx/grid.h>
 #include <wx/radiobut.h>
 #include <wx/textctrl.h>
@@ -20,6 +21,7 @@ namespace {
 
 TForm* top_form = nullptr;
 wxWindow* opener = nullptr;  // of the modal form that is just being shown
+TForm* innermost = nullptr;  // of the modal forms
 
 bool EditsCell(const wxObject* focus) {
     auto* window = dynamic_cast<const wxWindow*>(focus);
@@ -87,8 +89,12 @@ int TForm::ShowModal() {
     // Other windows, such as that of a wait, may be gone before this one.
     auto* const from = dynamic_cast<wxDialog*>(wxGetTopLevelParent(FindFocus()));
     opener = from && from->IsModal() ? from : nullptr;
+    TForm* const outer = std::exchange(innermost, this);
     wxDialog::ShowModal();
+    innermost = outer;
     opener = nullptr;
+    // It was closed while this one stood above it, when the toolkit leaves its loop running.
+    if (outer && !outer->IsModal()) wxEventLoopBase::GetActive()->ScheduleExit();
     Unbind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
     return ModalResult;
 }

@@ -62,14 +62,19 @@ bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DStrin
     painter.exportLegend = true;
     dc.EndPaint();
 
-    // The web map that came with the program lies unseen behind the user's own.
-    TPuntoCoord centre;
-    sheet.projection.Proyeccion_a_Coords(sheet.centre, centre, -1);
-    const bool isHidden = std::ranges::any_of(view_.Datos().Mapas().DisplayOrder(), [&](TMapa* map) {
-        return !map->backdrop && !map->Es_Dem() && map->bits.visible && map->Punto_Interior(centre, 0);
-    });
+    // The web map that came with the program lies unseen where the user's own ones fill the sheet.
+    const auto isHidden = [&](const vector2D& pixel) {
+        TPuntoCoord place;
+        sheet.projection.Proyeccion_a_Coords(sheet.PlaneAt(pixel), place, -1);
+        return std::ranges::any_of(view_.Datos().Mapas().DisplayOrder(), [&](TMapa* map) {
+            return !map->backdrop && !map->Es_Dem() && map->bits.visible && map->Punto_Interior(place, 0);
+        });
+    };
+    const double right = sheet.width, bottom = sheet.height;
+    const vector2D spots[] = {{0, 0}, {right, 0}, {right / 2, bottom / 2}, {0, bottom}, {right, bottom}};
+    const bool allHidden = std::ranges::all_of(spots, isHidden);
     for (const TMapa* map : webMaps)
-        tilesMissing |= LacksTiles(map->lastMessage) && !(map->backdrop && isHidden);
+        tilesMissing |= LacksTiles(map->lastMessage) && !(map->backdrop && allHidden);
     if (monitor.Incre()) return true;
     error = PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
     return false;

@@ -106,6 +106,10 @@ void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrde
 
 void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off) {
     if (off && Config->Estado_Ploteo != RECORDING_Off) SetState(view, RECORDING_Off);
+    // With what was changed while the recording rested.
+    const Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
+    if (mobile && mobile->Track_Grabacion && mobile->Track_Grabacion->Modificado())
+        view.SaveFile(*mobile->Track_Grabacion);
     if (const DString lastTrip = CloseLastTrip(view); lastTrip.strlen()) Tell(view, lastTrip);
 }
 

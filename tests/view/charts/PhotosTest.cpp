@@ -230,6 +230,22 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_EQ(run.photos[0]->position, track.puntos[2].Coord);
     EXPECT_TRUE(track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str()));
     EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
+
+    // The clock was ten seconds more wrong: the photos move with their captions, and leave named places
+    // there.
+    TFitxCont* const theirs = track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str());
+    theirs->comentario = "Sunrise";
+    track.puntos[0].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
+    track.puntos[4].CreateContenedor()->Anyade_Archivo(between.c_str(), "", TipoCont_Default);
+    run.offset = -290;
+    unir(run);
+    EXPECT_FALSE(track.puntos[2].Baliza());
+    ASSERT_TRUE(track.puntos[3].Baliza());
+    EXPECT_STREQ(track.puntos[3].GetContenedor()->fitxers[0].comentario, "Sunrise");
+    EXPECT_STREQ(track.puntos[0].Baliza()->GetSubString(TBaliza::Name), "Hut");
+    EXPECT_FALSE(track.puntos[0].GetContenedor()->fitxers.Numero());
+    EXPECT_TRUE(track.puntos[1].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
+    EXPECT_TRUE(track.puntos[4].GetContenedor()->F_Busca_Fichero(between.c_str()));  // hung there by hand
 }
 
 TEST_F(Photos, ACameraFollowsSummerTimeAndRestsBetweenRecordings) {
