@@ -3,6 +3,7 @@
 #include <iconv.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <charconv>
 #include <cstring>
@@ -36,6 +37,17 @@ constexpr std::pair<int, const char*> kNames[] = {
     {28597, "ISO-8859-7"},  {28598, "ISO-8859-8"},  {28599, "ISO-8859-9"},  {28603, "ISO-8859-13"},
     {28605, "ISO-8859-15"},
 };
+
+// Languages whose texts Windows didn't write in the Western page.
+constexpr std::pair<int, std::string_view> kPagesOfLanguages[] = {{1250, "bs cs hr hu pl ro sk sl sq"},
+                                                                  {1251, "be bg kk mk ru sr uk"},
+                                                                  {1253, "el"},
+                                                                  {1254, "az tr"},
+                                                                  {1255, "he"},
+                                                                  {1256, "ar fa ur"},
+                                                                  {1257, "et lt lv"}};
+
+std::atomic<int> pageOfCountry = kWindows1252;
 
 // How the converter calls a page: by Windows' number where the standard names mean a little less.
 std::string IconvName(int cp) {
@@ -197,13 +209,21 @@ char32_t ReadUtf16(std::u16string_view t, size_t& i) {
 
 int TCodePageHelper::Normalise(int cp) { return cp > 0 && cp != 2 ? cp : DUString::default_codepage; }
 
+void TCodePageHelper::SetCountry(const char* locale) {
+    const std::string_view language = std::string_view(locale ? locale : "").substr(0, 2);
+    pageOfCountry = kWindows1252;
+    for (auto [page, languages] : kPagesOfLanguages)
+        if (language.size() == 2 && languages.find(language) != languages.npos) pageOfCountry = page;
+}
+
 int TCodePageHelper::ReadingPage(std::string_view t, int cp) {
     cp = Normalise(cp);
-    if (cp != 1) return cp;
+    if (cp != 1 && cp != OldTexts) return cp;
     const int n = static_cast<int>(t.size());
     char32_t c;
     for (int i = 0, length; i < n; i += length)
-        if (!(length = ReadUtf8(t.data() + i, n - i, c))) return kWindows1252;
+        if (!(length = ReadUtf8(t.data() + i, n - i, c)))
+            return cp == OldTexts ? int(pageOfCountry) : kWindows1252;
     return kUtf8;
 }
 

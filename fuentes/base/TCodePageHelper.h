@@ -12,6 +12,11 @@ class TStringNomFitx;
 // writing it gives Windows-1252, with "?" for what it lacks; reading it takes valid UTF-8 as UTF-8 and
 // anything else as Windows-1252. No page needs a file. All functions may be called from any thread.
 struct TCodePageHelper {
+    // For reading text files that don't tell their page: valid UTF-8 as UTF-8, and anything else as Windows
+    // wrote it in the country of this computer.
+    static constexpr int OldTexts = 3;
+    static void SetCountry(const char* locale);  // "pl_PL.UTF-8"; Western until then
+
     static int CodepageNameToNum(const char* name);  // any case; 0 for an unknown name
     static const char* CodepageNumToName(int cp);    // 65001 -> "UTF-8"; "" when it has none
     static int Normalise(int cp);                    // the program's page as its own number

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "base/ErrorTexts.h"
+#include "base/TCodePageHelper.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
@@ -207,8 +208,7 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
     const bool isUtf8 = file.Lee_BOM();
     const long long start = file.PosActual64();
     const bool xml = name.es_extension("XCJT") || file.fgetc() == '<';
-    constexpr int kUnknownEightBitPage = 1;
-    if (!xml && !isUtf8) file.Codepage = kUnknownEightBitPage;
+    if (!xml && !isUtf8) file.Codepage = TCodePageHelper::OldTexts;
     file.Posicionate64(xml ? 0 : start);
     DString reason;
     if (!(xml ? Abre_XCJT(file, reason) : Abre_CJT(file, reason))) {

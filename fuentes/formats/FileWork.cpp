@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "base/ErrorTexts.h"
+#include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/translations/TIdiomaDef.h"
 
 namespace {
 
 constexpr int kBytesPerStep = 1024, kLinesPerReport = 2048;
-constexpr int kUnknownEightBitPage = 1;
 
 }  // namespace
 
@@ -78,7 +78,7 @@ bool LineReader::Next() {
 }
 
 const DString& LineReader::Text() {
-    if (file_.Codepage == 0) line_.SetCodepage(kUnknownEightBitPage, 0);
+    if (file_.Codepage == 0) line_.SetCodepage(TCodePageHelper::OldTexts, 0);
     return line_;
 }
 

@@ -49,6 +49,14 @@ TEST(TCodePageHelper, ConvertsBothWays) {
     EXPECT_EQ(Helper::A_UTF16("\xC3\xB1", 1), u"ñ");
     EXPECT_EQ(Helper::A_UTF16("\xF1o", 1), u"ño");
     EXPECT_EQ(Helper::FromUtf16(u"ñЖ", 1), "\xF1?");
+    // old text files are of this country, unless they are in UTF-8
+    const std::pair<const char*, std::u16string> countries[] = {
+        {"ru_RU.UTF-8", u"с"}, {"cs_CZ", u"ń"}, {"en_GB", u"ñ"}, {nullptr, u"ñ"}};
+    for (const auto& [locale, text] : countries) {
+        Helper::SetCountry(locale);
+        EXPECT_EQ(Helper::A_UTF16("\xF1", Helper::OldTexts), text);
+        EXPECT_EQ(Helper::A_UTF16("\xC3\xB1", Helper::OldTexts), u"ñ");
+    }
     std::thread([] { EXPECT_EQ(Helper::A_UTF16("\x93\x8C", 932), u"東"); }).join();
     Helper::DeleteGlobals();
     EXPECT_EQ(Helper::A_UTF16("\x93\x8C", 932), u"東");

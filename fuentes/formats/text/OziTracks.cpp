@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/ErrorTexts.h"
+#include "base/TCodePageHelper.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
@@ -24,8 +25,7 @@ enum Attribute { TrackType, FillStyle, FillColour };
 enum Word : size_t { Latitude, Longitude, Break, Feet, Days, Date, Time, WordCount };
 
 void ReadStyle(TVolGPS& track, DString line) {
-    constexpr int kUnknownEightBitPage = 1;
-    line.SetCodepage(kUnknownEightBitPage, 0);
+    line.SetCodepage(TCodePageHelper::OldTexts, 0);
     std::string_view words[8];
     const size_t count = SplitFields(line.View(), ',', words);
     if (count > 1 && ParseInt(words[1]) >= 0) track.ancho = std::min(ParseInt(words[1]), kWidestTrack);

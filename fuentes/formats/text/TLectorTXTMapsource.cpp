@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "base/ErrorTexts.h"
+#include "base/TCodePageHelper.h"
 #include "base/TUnidades.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
@@ -55,8 +56,7 @@ public:
           track_(track) {}
 
     bool Read(TFicheroZKV& file) {
-        constexpr int kUnknownEightBitPage = 1;
-        if (!file.Lee_BOM()) file.Codepage = kUnknownEightBitPage;
+        if (!file.Lee_BOM()) file.Codepage = TCodePageHelper::OldTexts;
         for (DString line; file.get_linea(line), line.strlen() > 0;) {
             Words words;
             line.Separa_En_Palabras("\t", words, -1, true);

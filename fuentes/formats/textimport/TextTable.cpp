@@ -11,7 +11,7 @@
 namespace {
 
 constexpr size_t kBlockBytes = 64 * 1024;
-constexpr int kEightBits = 1, kUtf16 = 1200, kUtf8 = 65001;
+constexpr int kUtf16 = 1200, kUtf8 = 65001;
 
 // Calls `piece` with what stands between the separators, the last one too.
 template <class Piece>
@@ -115,7 +115,7 @@ bool TextTable::Next(std::string_view& line) {
         afterEmptyLine |= line.empty();
     } while (line.empty());
     if (UTF8::ValidPart(line) < line.size() &&
-        TCodePageHelper::Convierte(line, kEightBits, kUtf8, converted_))
+        TCodePageHelper::Convierte(line, TCodePageHelper::OldTexts, kUtf8, converted_))
         line = converted_;
     return true;
 }

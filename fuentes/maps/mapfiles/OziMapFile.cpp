@@ -1,5 +1,6 @@
 // The ".map" calibration files of OziExplorer.
 #include "base/ErrorTexts.h"
+#include "base/TCodePageHelper.h"
 #include "files/codecs/UTF8.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -208,7 +209,8 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     if (header[0].strstr("OziExplorer") < 0)
         // "This .MAP seems not to be an OziExplorer map file"
         return Fail(error, PtrIdiomaDef->DudazUZI[24259]);
-    if (UTF8::ValidPart(header[2].View()) != header[2].View().size()) header[2].SetCodepage(1, 0);
+    if (UTF8::ValidPart(header[2].View()) != header[2].View().size())
+        header[2].SetCodepage(TCodePageHelper::OldTexts, 0);
     imageFile = Pon_Path_Archivo_Mapa(header[2]);
     const DString datumName = CommaFields(header[4])[0];
     datum = Datums->Obten_Datum_Str(datumName);

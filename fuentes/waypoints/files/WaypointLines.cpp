@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int kUtf8OrWestern = 1;
-
 DString DataOf(const DString& line) {
     DString data = line.SubString(1);
     data.Saca_EspaciosTabs_AntesDespues();
@@ -109,7 +107,7 @@ void WaypointLineReader::TakeExtents(const DString& data) {
 
 bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error) {
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
-    if (!file.Lee_BOM() && !file.Codepage) file.Codepage = kUtf8OrWestern;
+    if (!file.Lee_BOM() && !file.Codepage) file.Codepage = TCodePageHelper::OldTexts;
     return true;
 }
 
