@@ -95,7 +95,7 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
             heir->DatosTramo()->Color == point.DatosTramo()->Color)
             heir->SetSectionData(nullptr);
         i = track.Anyade_Punto(point, p.pos);
-    } else if (!track.sin_fecha && !track.duracion_nula && point.Temps > 1) {
+    } else if (IsRecorded(track) && point.Temps > 1) {
         i = track.Anyade_Punto_Temps(point, 0);
     }
     if (i >= 0) p.copied = &track.puntos[i];
@@ -105,7 +105,7 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
-    if (track.NumeroPuntos() && other.NumeroPuntos() && !track.sin_fecha && !other.sin_fecha)
+    if (track.NumeroPuntos() && other.NumeroPuntos() && IsRecorded(track) && IsRecorded(other))
         return AddRecording(track, other), SettleLinks(track, track), true;
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
