@@ -1,7 +1,5 @@
 #include "tracks/editing/TrackTools.h"
 
-#include <set>
-
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -85,22 +83,9 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     TakePoints(tracks[0], ahead, false);
 }
 
-// When tracks were drawn, which says nothing beside the times of a recording. Of drawn tracks alone the first
-// one's time counts.
-std::set<double> DrawingTimes(const Tracks& tracks) {
-    bool has_better = false;
-    for (const TVolGPS& track : tracks) has_better |= IsRecorded(track);
-    std::set<double> times;
-    for (const TVolGPS& track : tracks)
-        if (track.duracion_nula && std::exchange(has_better, true)) times.insert(track.puntos[0].Temps.segs);
-    return times;
-}
-
 // Of a track with times: points without one take that of the point before them, those at the start the first.
-void FillTimes(TVolGPS& track, const std::set<double>& none) {
-    const auto dated = [&](const TPuntVol& point) {
-        return point.Temps >= kYear1990 && !none.contains(point.Temps.segs);
-    };
+void FillTimes(TVolGPS& track) {
+    const auto dated = [](const TPuntVol& point) { return point.Temps >= kYear1990; };
     int first = 0;
     while (first < track.NumeroPuntos() && !dated(track.puntos[first])) first++;
     if (first == track.NumeroPuntos()) return;
@@ -168,14 +153,13 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
         track.Recalculate();
         by_time &= !track.sin_fecha;
     }
-    const std::set<double> drawn = DrawingTimes(tracks);
     if (!by_time)
         JoinNearestEnds(tracks, keep_sections);
     else if (!JoinInTime(tracks, keep_sections, error))
         return false;
 
     TVolGPS& result = tracks[0];
-    if (!by_time) FillTimes(result, drawn);
+    if (!by_time) FillTimes(result);
     result.TeModifique();
     result.nombre.StrcatNom(DString(" ") << PtrIdiomaDef->Vuelos[20214]);  // "joined"
     result.bits.nuevo = true;
@@ -183,8 +167,6 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
         ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
     return true;
 }
-
-bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && !track.duracion_nula; }
 
 void AddRecording(TVolGPS& track, const TVolGPS& other) {
     Append(track, other, track.puntos[0].Temps <= other.puntos[0].Temps, false, true);

@@ -13,11 +13,8 @@ class TVolGPS;
 // `save_others` offers the other ones for saving.
 bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections);
 
-// Whether its points tell when somebody was there: those of a drawn track have the time of its drawing, or
-// none.
-bool IsRecorded(const TVolGPS& track);
-
-// Adds a recording to another, before or behind it as it began earlier or later: none is turned round.
+// Adds a recording to another, before or behind it as it began earlier or later: none is turned round. Both
+// have points with times.
 void AddRecording(TVolGPS& track, const TVolGPS& other);
 
 // For a file with a part of the track.
