@@ -1041,6 +1041,34 @@ TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
 }
 
+// They are in the route alone, and nowhere else if it loses them.
+TEST_F(Driving, ANewRoadRouteKeepsTheStopsThatWereTyped) {
+    view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
+    Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    Run(CMD_NewRoadRoute);
+    auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
+    const auto type = [&](const char* name, Spot spot) {
+        view->idc.Posiciona_Centro_y_Escala(At(spot), 0.2f);
+        view->Window().onMuestraProps = [name](TElementoGPS* e, auto&&...) {
+            e->nombre = name;
+            return true;
+        };
+        view->SetObjetoSeleccionado(&route, -1, true);
+        Run(CMD_NewWaypoint, "add");
+    };
+    type("Hotel", {500, 500});
+    for (const bool clicks : {false, true}) {
+        SCOPED_TRACE(clicks);
+        clicks ? Click(Pixel(At({1500, 500}))) : type("Garage", {1500, 500});
+        ASSERT_TRUE(route.roadPath);
+        EXPECT_STREQ(route[0].nombre, "Hotel");
+        EXPECT_TRUE(clicks || route[route.Numero() - 1].nombre == DString("Garage"));
+        Run(CMD_Undo);
+        ASSERT_EQ(route.Numero(), 1);
+        EXPECT_STREQ(route[0].nombre, "Hotel");
+    }
+}
+
 TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {
     const TStringNomFitx file((docs / "roads.mpv").c_str());
     TMapa* const map = document->Mapas().Busca_Mapa(file);

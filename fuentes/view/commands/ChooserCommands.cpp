@@ -17,6 +17,7 @@
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
 #include "view/tools/FoundPlace.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -133,6 +134,7 @@ void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
             route->TeModifique();
             return true;
         });
+        call.view.Tool<RoadRouteDraft>().StopsAdded(*route);
         return;
     }
     chosen->Set_Default_New_Name();

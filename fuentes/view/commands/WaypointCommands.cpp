@@ -19,6 +19,7 @@
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTools.h"
 
@@ -167,7 +168,12 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!alive) return;
     list->bits.autoguardar = savesItself;
     view.Datos().undo.Forget(waypoint);  // what was typed goes with it
-    if (confirmed) return Announce(call, waypoint);
+    if (confirmed) {
+        Announce(call, waypoint);
+        view.Tool<RoadRouteDraft>().StopsAdded(*list);
+        call.made = alive;  // null: the way along the roads took its place
+        return;
+    }
     list->Elimina(list->Busca(&waypoint));
     TakeBackDefaultName();
     BackTo(*list, before);

@@ -182,31 +182,55 @@ bool TurnRound(TRuta& route) {
 
 }  // namespace
 
-// Without a way it keeps its start, and waits for another destination.
-void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
-    if (&edited != route || edited.Numero() < 2) return;
-    auto& draft = static_cast<TRuta&>(edited);
-    TRuta found;
+bool RoadRouteDraft::FindsWay(TRuta& draft, TRuta& found) {
     SetRoadRouteStyle(found);
     TellWayOfTravelling(view_);  // it may be why there is no way
-    const bool arrived = FindWay(view_, draft[0], draft[draft.Numero() - 1], found);
+    const bool isPlain = draft.Numero() == 2 && hasOwnStops_ != &draft;
+    return isPlain ? FindWay(view_, draft[0], draft[1], found) : FindWayBy(view_, StopsOf(draft), found);
+}
+
+void RoadRouteDraft::End() {
+    planned_ = std::exchange(route, {});
+    view_.SetObjetoSeleccionado(planned_, -1, true);
+    view_.Aborta2();
+}
+
+// Without a way it keeps what it had, and waits for another destination.
+void RoadRouteDraft::Clicked(TElementoGPS& edited) {
+    if (&edited != route) return;
+    if (edited.Numero() < 2) return void(hasOwnStops_ = {});
+    auto& draft = static_cast<TRuta&>(edited);
+    const int clicked = int(view_.selectedPart);
+    TRuta found;
+    const bool arrived = FindsWay(draft, found);
     if (!route) return;
-    view_.SetObjetoSeleccionado(&draft, arrived ? -1 : 0, true);
     if (arrived) {
-        planned_ = std::exchange(route, {});
-        view_.Aborta2();
+        End();
         TakeWay(draft, found);
     } else {
-        draft.Elimina_Baliza(draft.Numero() - 1);
+        view_.SetObjetoSeleccionado(&draft, std::max(clicked - 1, 0), true);
+        draft.Elimina_Baliza(clicked);
         draft.TeModifique();
     }
     view_.Modificado_Objetos(false, &draft);
     view_.Muestra_Lista(&draft);
 }
 
+void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
+    if (&edited != route) return;
+    hasOwnStops_ = &edited;
+    auto& draft = static_cast<TRuta&>(edited);
+    if (TRuta found; draft.Numero() > 1 && FindsWay(draft, found) && route) {
+        End();
+        ChangeElement(
+            view_, draft, [&] { return TakeWay(draft, found), true; }, true);
+        view_.Muestra_Lista(&draft);
+    }
+}
+
 void RoadRouteDraft::AfterUndo() {
     TElementoGPS* const start = planned_;
-    if (!start || start->Numero() != 1) return;
+    if (!start || start->Numero() > 1) return;
     view_.Ejecuta_Comanda_Obj(CMD_EditRoute, start);
     route = std::exchange(planned_, {});
 }

@@ -11,14 +11,19 @@ class RoadRouteDraft {
 public:
     explicit RoadRouteDraft(TVisor_VarnoGPS& view) : view_(view) {}
 
-    void WaypointAdded(TElementoGPS& edited);
+    void Clicked(TElementoGPS& edited);  // on the map, which has added a waypoint
+    // From a list, or with a name: they stay as the user has made them.
+    void StopsAdded(TElementoGPS& edited);
     void AfterUndo();  // a way that went is followed by another destination
 
     RefElemento route;
 
 private:
+    bool FindsWay(TRuta& draft, TRuta& found);
+    void End();  // its way is found
+
     TVisor_VarnoGPS& view_;
-    RefElemento planned_;
+    RefElemento planned_, hasOwnStops_;
 };
 
 // Each is one step of undo. The ends and stops keep what the user has made of them, the route its colour and

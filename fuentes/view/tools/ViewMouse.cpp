@@ -477,7 +477,7 @@ void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord 
     view_.RefrescaElementoGPS(&route);
     view_.Tool<CameraGlide>().KeepInView(place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
-    view_.Tool<RoadRouteDraft>().WaypointAdded(route);
+    view_.Tool<RoadRouteDraft>().Clicked(route);
 }
 
 void ViewMouse::WithdrawRouteHints() {
