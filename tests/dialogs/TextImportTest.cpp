@@ -34,6 +34,8 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
         {"-3°30'", -3.5}, {"N 41° 30,600", 41.51}, {"W 003 30 36", -3.51}, {"41 30.6", 41.51},
         {"", {}},         {"X_WGS84", {}},         {"East", {}},           {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
+    for (const char* fromWebPage : {"-3°\u00A030'", "\u22123,5", "3°\u202F30′\u2009S"})
+        EXPECT_EQ(TextTable::Coordinate(fromWebPage), -3.5) << fromWebPage;
 }
 
 TEST_F(TextImport, NumbersMayHaveMarksBetweenTheirThousands) {

@@ -143,6 +143,7 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     if (const std::optional<double> number = PlainNumber(value)) return number;
     DString angle(value.data(), static_cast<int>(value.size())), letters, error;
     angle.Sustituye(',', '.');
+    angle.Sustituye("\u2212", "-");
     for (const char c : value)
         if (const char capital = static_cast<char>(c & ~0x20); capital >= 'A' && capital <= 'Z')
             letters << capital;
