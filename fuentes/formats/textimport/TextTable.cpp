@@ -247,6 +247,15 @@ std::optional<bool> TextTable::MonthComesFirst(std::string_view date) {
     return second > kMonths ? std::optional(true) : second ? std::nullopt : std::optional(false);
 }
 
+bool TextTable::TellsZone(std::string_view text) {
+    TTemps ignored;
+    const auto has = [text](std::string_view sign, size_t from = 0) {
+        return text.find(sign, from) != text.npos;
+    };
+    return has("UTC") || has("GMT") || has("+") || has("-", text.find(':')) || text.ends_with('Z') ||
+           ReadSeconds(text, ignored);
+}
+
 bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
     if (!isDate) return ReadHourWithZone(text.View(), time);
