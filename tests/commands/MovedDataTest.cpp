@@ -284,8 +284,10 @@ TEST_F(MovedData, GoesBackAlsoAfterItsNewFileWasMovedAndCameBack) {
         PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
     auto& a = Show<TBalizas>(File("a.gpx"));
     auto& b = Show<TBalizas>(File("b.gpx"));
+    a.bits.autoguardar = true;
     Drag(a[0], b, false);
     Drag(b, a, false);
+    view->Guarda_Elementos_autoguardar();
     EXPECT_EQ(a.Numero(), 4);
     while (document->undo.Numero()) view->Tool<Removals>().Undo();
     EXPECT_EQ(a.Numero(), 2);
