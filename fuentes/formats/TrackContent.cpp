@@ -9,13 +9,19 @@
 
 namespace {
 
+bool HasExtensions(const TContenedor* attached) {
+    if (!attached || !attached->extensiones) return false;
+    for (const TExtensionGPXcont& kept : *attached->extensiones)
+        if (!IsNoteOnReading(kept.etiqueta.View())) return true;
+    return false;
+}
+
 unsigned ContentOf(const TBaliza& waypoint) {
     unsigned content = HasWaypoints;
     for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
         if (*waypoint.GetSubString(text)) content |= HasWaypointDetails;
     if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero()) content |= HasFiles;
-    if (waypoint.Contenedor && waypoint.Contenedor->extensiones && !IsListed(waypoint))
-        content |= HasWaypointDetails;
+    if (HasExtensions(waypoint.Contenedor.get())) content |= HasWaypointDetails;
     return content;
 }
 

@@ -1,3 +1,4 @@
+#include "base/TCodePageHelper.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "formats/WithFormats.h"
@@ -116,6 +117,26 @@ TEST_F(Tables, ThatNameNoCodePageKeepTheirs) {
         ASSERT_TRUE(table.SetValorCampo(1, 0, DString("Łódź")) && table.Cierra());
         EXPECT_EQ(Column("a.dbf", 0), first + ";Łódź;");  // letters that the page lacks
     }
+}
+
+TEST_F(Tables, ThatNameNoCodePageAreOfThisCountry) {
+    Make("a.dbf", {"A"}, {{"b"}, {"c"}});
+    const std::string made = files.Lee("a.dbf");
+    TCodePageHelper::SetCountry("pl_PL.UTF-8");
+    for (const auto& [language, known] : {std::pair(0, "\xA3\xF3"), {0x57, "\xA3\xF3"}, {0x57, "b "}}) {
+        std::string table = made;
+        table[29] = char(language);
+        table.replace(table.find('b'), 2, known);
+        files.Set("a.dbf", table);
+        const std::string first = *known == 'b' ? "b" : "Łó";
+        EXPECT_EQ(Column("a.dbf", 0), first + ";c;");
+        TParserDBF changed;
+        ASSERT_TRUE(changed.Abre(files / "a.dbf", error, true));
+        ASSERT_TRUE(changed.SetValorCampo(1, 0, DString("Łódź")) && changed.Cierra());
+        EXPECT_NE(files.Lee("a.dbf").find("\xA3\xF3\x64\x9F"), std::string::npos) << language << known;
+        EXPECT_EQ(Column("a.dbf", 0), first + ";Łódź;");
+    }
+    TCodePageHelper::SetCountry(nullptr);
 }
 
 TEST_F(Tables, AreSortedAndSearchedInTheirImage) {

@@ -402,6 +402,15 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
                  "parts of the file that this program doesn't read");
     Save(*receiver, "b.log");
     EXPECT_STREQ(LostInTrackFile(*receiver, files / "b.log"), "");
+    for (const auto& [entry, lost] :
+         {std::pair("", ""), {"<extensions><phone>1</phone></extensions>", "details of waypoints"}})
+        EXPECT_STREQ(
+            LostInTrackFile(
+                *Open("hut.gpx", std::string("<gpx><wpt lat='41' lon='3'><name>Hut</name>") + entry +
+                                     "</wpt><trk><trkseg><trkpt lat='41' lon='3'/><trkpt lat='41.1' lon='3'/>"
+                                     "</trkseg></trk></gpx>"),
+                "hut.trk"),
+            lost);
     TPuntVol& pause = track.puntos.Anyade();
     pause.Set_Coord_PorDefecto();
     pause.Temps = track.puntos[0].Temps;

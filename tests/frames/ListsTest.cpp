@@ -457,7 +457,7 @@ struct BathMap : CountryMap {
             }
             return 2;
         }
-        const bool street = asked.street == "Mill Lane" && asked.city == "Bath";
+        const bool street = (asked.street == "Mill Lane" || asked.street == "UK") && asked.city == "Bath";
         if (asked.street == "Mill Lane" && !asked.city.strlen())
             return results.Anyade(new TGeoCode(asked)), 1;
         const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};

@@ -9,6 +9,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "formats/FileReading.h"
@@ -589,6 +590,16 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     for (const char* name : {"scan.png", "scan.imp"}) names.Anyade((docs / name).c_str());
     view->Abre_Archivos(names);
     EXPECT_EQ(messages.back(), messages[0]);  // one map, so it is told once
+
+    TDibIGformat picture;
+    ASSERT_TRUE(picture.Crea(9, 9, 24, 27) && picture.Guarda((docs / "topo.tif").c_str(), error));
+    std::ofstream(docs / "topo.map")
+        << "OziExplorer Map Data File Version 2.2\nTopo\ntopo.tif\n1 ,Map Code,\nWGS 84\n1\n2\n3\n"
+           "Map Projection,Latitude/Longitude,PolyCal,No\nPoint01,xy,0,0,in,deg,42,0,N,1,0,E,,,,\n"
+           "Point02,xy,9,9,in,deg,41,0,N,2,0,E,,,,\n";
+    const TElementoGPS* const map = view->Abre_Archivo((docs / "topo.tif").c_str());
+    ASSERT_TRUE(map) << messages.back();
+    EXPECT_EQ(map->nombre.nom_fitx_ext(), "topo.map");
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {

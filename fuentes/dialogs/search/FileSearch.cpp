@@ -377,6 +377,15 @@ std::vector<TGeoCode> TownBeforeCountry(TDatos_VarnoGPS& document, const DString
     return towns;
 }
 
+// "Wells, England": the street of Wells that is named after England isn't meant.
+bool NamesCountryBehind(TDatos_VarnoGPS& document, const DString& text) {
+    const std::string_view line = text.View();
+    DString behind = std::string(line.substr(line.find(',') + 1)).c_str();
+    behind.Saca_Espacios_AntesDespues();
+    return std::ranges::any_of(CountriesOf(document),
+                               [&](const DString& country) { return SameName(country, behind); });
+}
+
 // Where the name ends: at the first comma, or else at any blank, the last one first.
 std::vector<size_t> EndsOfName(std::string_view text) {
     if (const size_t comma = text.find(','); comma != text.npos) return {comma};
@@ -537,8 +546,13 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
     }
     KnownPlaces known;
     const auto asked = document.Mapas().KeepAskedMaps();
-    if (question.kinds & FIND_Addresses)
-        AddAddresses(document, FindAddress(document, question), FIND_Addresses, known, found);
+    if (question.kinds & FIND_Addresses) {
+        std::vector<TGeoCode> addresses;
+        if (NamesCountryBehind(document, question.name))
+            addresses = TownBeforeCountry(document, question.name);
+        if (addresses.empty()) addresses = FindAddress(document, question);
+        AddAddresses(document, addresses, FIND_Addresses, known, found);
+    }
     if (question.kinds & FIND_Places) {
         std::vector<TGeoCode> places = PlacesNamed(document, question.name, question.point);
         if (places.empty() && found.empty() && byWords.empty())

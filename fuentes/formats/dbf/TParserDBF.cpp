@@ -20,7 +20,7 @@ constexpr int kBlockSize = 32;  // of the header's start, and of each column's d
 constexpr int kCountPosition = 4, kLanguagePosition = 29, kNameSize = 11, kLargestSize = 65535;
 constexpr char kEndOfColumns = 0x0D, kEndOfRecords = 0x1A;
 constexpr int kWarningUnreadable = 17001, kRareError = 4;
-constexpr int kUnknownEightBitPage = 1, kWindowsLatin = 1252, kUtf8 = 65001;
+constexpr int kUnknownEightBitPage = 1, kUtf8 = 65001;
 constexpr uint8_t kPageOfSystem = 0x57;
 
 constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
@@ -40,7 +40,7 @@ bool IsAscii(std::string_view text) {
 // Tables that name no page are often older than UTF-8.
 void Decode(std::string_view stored, int codepage, DString& text) {
     text.Set(stored.data(), int(stored.size()));
-    if (!IsAscii(stored)) text.SetCodepage(codepage > 0 ? codepage : kUnknownEightBitPage, 0);
+    if (!IsAscii(stored)) text.SetCodepage(codepage, 0);
 }
 
 std::string InPage(const CDString& text, int codepage) {
@@ -137,7 +137,11 @@ bool TParserDBF::ReadHeader(DString& error) {
     if (!file_.LeeTokenBin(block, kBlockSize) || block[0] != kVersion) return Corrupted(error);
     const auto language = uint8_t(block[kLanguagePosition]);
     if (!codepage) codepage = LanguagePage(language);
-    pageIfAscii_ = language == kPageOfSystem ? kWindowsLatin : kUtf8;  // as other programs take it
+    const bool isOfSystem = language == kPageOfSystem;
+    pageIfUnnamed_ = !language || isOfSystem ? TCodePageHelper::OldTexts : kUnknownEightBitPage;
+    constexpr std::string_view kNoUtf8 = "\xFF";
+    pageIfAscii_ =  // as other programs take it
+        isOfSystem ? TCodePageHelper::ReadingPage(kNoUtf8, TCodePageHelper::OldTexts) : kUtf8;
     ByteReader header(block + kCountPosition, kBlockSize - kCountPosition);
     const int count = header.I32(), statedSize = header.U16();
     recordLength_ = header.U16();
@@ -159,7 +163,7 @@ bool TParserDBF::ReadColumns(DString& error) {
         if (size < kBlockSize || columns.Numero() > kLargestSize / kBlockSize) return Corrupted(error);
         ByteReader description(block, kBlockSize);
         TCampoDBF column;
-        Decode(description.PaddedText(kNameSize), codepage, column.name);
+        Decode(description.PaddedText(kNameSize), PageToRead(), column.name);
         column.type = char(description.U8());
         description.Skip(4);
         column.width = description.U8();
@@ -385,14 +389,14 @@ void TParserDBF::GetValorCampo(int record, int column, DString& value) {
     while (end - start >= 8 && std::memcmp(end - 8, "        ", 8) == 0) end -= 8;
     while (end > start && end[-1] == ' ') --end;
     while (start < end && *start == ' ') ++start;
-    Decode({start, end}, codepage, value);
+    Decode({start, end}, PageToRead(), value);
 }
 
 int TParserDBF::PageOfTexts() {
     if (codepage > 0) return codepage;
     for (int record = 0; record < count_ && !pageOfTexts_; record++)
         if (const std::string_view texts = Bytes(record, 0, recordLength_); !IsAscii(texts))
-            pageOfTexts_ = TCodePageHelper::ReadingPage(texts, kUnknownEightBitPage);
+            pageOfTexts_ = TCodePageHelper::ReadingPage(texts, pageIfUnnamed_);
     if (!pageOfTexts_) pageOfTexts_ = 0;
     return *pageOfTexts_;
 }

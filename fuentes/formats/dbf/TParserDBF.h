@@ -132,6 +132,7 @@ private:
     char* InImage(int record) { return image_.data() + size_t(record) * recordLength_; }
     std::string_view Bytes(int record, int offset, int size);  // valid until the next call
     bool Write(int record, int offset, std::string_view bytes);
+    int PageToRead() const { return codepage > 0 ? codepage : pageIfUnnamed_; }
     int PageFor(const CDString& text);
     bool Widen(int column, int width, int decimals);
     bool WriteWider(std::string header);
@@ -142,6 +143,7 @@ private:
     TFicheroZKV file_;
     bool writable_ = false, cached_ = false, sortedAsReal_ = false;
     int headerSize_ = 0, recordLength_ = 0, count_ = 0;
+    int pageIfUnnamed_ = 1;           // UTF-8, or else Western
     int pageIfAscii_ = 0;             // of new texts
     std::optional<int> pageOfTexts_;  // none: nobody has asked for it
     int sortedColumn_ = -1;

@@ -1,6 +1,6 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 
-#include <wx/textwrapper.h>
+#include <wx/dcclient.h>
 
 #include "base/Meanwhile.h"
 #include "base/System.h"
@@ -99,21 +99,27 @@ bool WantsDialog(TEnumTipoMagnitudes m) {
 
 void PlaceParts(wxWindow& w, const TRectIG& r) { w.SetSize(r.left, r.top, r.Ancho(), r.Alto()); }
 
-class WrappedLines : public wxTextWrapper {
-public:
-    WrappedLines(wxWindow& box, const wxString& text, int width) : box_(box), width_(width) {
-        Wrap(&box, text, width);
+// As the toolkit wraps them: behind a blank, or within a word that is longer than a line, as an address is.
+int WrappedLines(wxWindow& box, const wxString& text, int width) {
+    wxClientDC dc(&box);
+    dc.SetFont(box.GetFont());
+    int count = 0;
+    for (const wxString& paragraph : wxSplit(text, '\n', '\0')) {
+        wxArrayInt ends;
+        dc.GetPartialTextExtents(paragraph, ends);
+        count++;
+        int start = 0, next = 0;
+        for (size_t i = 0; i < ends.size(); i++) {
+            if (paragraph[i] == ' ') {
+                next = ends[i];
+            } else if (ends[i] - start > width) {
+                start = next > start || i == 0 ? next : ends[i - 1];
+                count++;
+            }
+        }
     }
-    int count = 1;
-
-private:
-    void OnNewLine() override { count++; }
-    // A word that is longer than a line, such as a web address, goes on in the next one.
-    void OnOutputLine(const wxString& line) override { count += box_.GetTextExtent(line).x / width_; }
-
-    wxWindow& box_;
-    int width_;
-};
+    return count;
+}
 
 template <class T>
 bool IsOpen(const wxWeakRef<T>& control) {
@@ -388,8 +394,8 @@ void TPropertyEditorZKV::PlaceMemo() {
     constexpr int kLeastLines = 3, kFrame = 6;
     TRectIG r = memoPlace_;
     if (magnitude_ != MAG_Memo) return PlaceParts(*memo_, r);
-    const WrappedLines lines(*memo_, memo_->GetValue() + "\n", std::max(r.Ancho() - kFrame, 1));
-    const int height = std::max(lines.count, kLeastLines) * memo_->GetCharHeight() + kFrame;
+    const int lines = WrappedLines(*memo_, memo_->GetValue() + "\n", r.Ancho() - kFrame);
+    const int height = std::max(lines, kLeastLines) * memo_->GetCharHeight() + kFrame;
     r.bottom = std::max(r.bottom, r.top + height);
     const int below = std::max(r.bottom - parent_->Window()->GetClientSize().y, 0);
     r.top = std::max(r.top - below, 0);

@@ -253,11 +253,13 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
                 file.name = known ? own : found, file.kind = OBJ_Map;
         }
         if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
+        const bool tiff = file.kind == OBJ_Map && (name.es_extension("TIF") || name.es_extension("TIFF"));
         if (TStringNomFitx found;
-            (picture || photo) && file.kind != OBJ_Map && FindSideFile(name, "MAP", found)) {
+            (tiff || ((picture || photo) && file.kind != OBJ_Map)) && FindSideFile(name, "MAP", found)) {
             TMapa map;
             DString ignored;
-            if (map.LeeEx(found, ignored, nullptr, true, nullptr) && SameFile(map.imageFile, name))
+            if (map.LeeEx(found, ignored, nullptr, true, nullptr) && SameFile(map.imageFile, name) &&
+                !(tiff && TMapa().LeeEx(name, ignored, nullptr, true, nullptr)))  // it tells its place itself
                 file.name = found, file.kind = OBJ_Map;
         }
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
