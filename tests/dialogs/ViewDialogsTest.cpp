@@ -204,6 +204,36 @@ TEST_F(Calibration, TheNextSheetOfASeriesIsProposedOnTheSameDatum) {
     Button("BotCancelar");
 }
 
+TEST_F(Calibration, TheGridOfTheFirstPointBringsItsDatumUnlessOneWasChosen) {
+    const auto datumWith = [&](const char* grid) {
+        Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
+        Choose(*Panel()->ActivePoint()->Frame_Coordenadas->ComboBoxSistema, grid);
+        EXPECT_EQ(TextOf(Panel()->ActivePoint()->Frame_Coordenadas->ComboBoxSistema), grid);
+        return TextOf(Panel()->Frame().Frame_Proyecciones->ComboBoxDatums);
+    };
+    EXPECT_EQ(datumWith("Swiss Grid"), "WGS 84");
+    for (const char* before : {"Swiss Grid", "Automatic (UTM)"}) {
+        Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::ProjectionPage);
+        Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, before);
+        Button("BotCancelar");
+        view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+        ASSERT_TRUE(Panel());
+        EXPECT_EQ(datumWith("UTM"), "WGS 84");
+        EXPECT_EQ(datumWith("Swiss Grid"), "CH-1903");
+        EXPECT_EQ(datumWith("UTM"), "WGS 84");
+    }
+    EXPECT_EQ(datumWith("Swiss Grid"), "CH-1903");
+    // cs2cs, of 751000 219000 on CH1903
+    TFrame_Coordenadas& fields = *Panel()->ActivePoint()->Frame_Coordenadas;
+    fields.Frame_Coordenada_X_o_lat->EditGr2->Text = "751000";
+    fields.Frame_Coordenada_Y_o_lon->EditGr2->Text = "219000";
+    Panel()->Lee_Pagina(false);
+    TPuntoCoordE place = Panel()->Map()->points[0].coord;
+    place.Convierte_Datum(Panel()->Datum(), 0);
+    EXPECT_LT(Distancia(place.coord(), TPuntoCoord(TPuntoGrados(9.4280914, 47.1047722))), 5);
+    Button("BotCancelar");
+}
+
 TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
     Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "Latitude/Longitude");  // a try
     ChooseUtm();

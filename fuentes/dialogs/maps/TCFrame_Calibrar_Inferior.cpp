@@ -17,6 +17,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
 #include "geo/datums/TListaDatums.h"
+#include "geo/projections/TListaProyecciones.h"
 #include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -259,11 +260,11 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
         PutOffsetIntoPoints(map);
         projection_ = map.projection;
         datum_ = map.datum;
+        projectionSettled_ = true;
     }
-    frame_->Frame_Proyecciones->Init(projection_, datum_, false);
-    if (datum_ < 0 && !OwnDatum(projection_))  // one sheet of a series lies as the other
-        frame_->Frame_Proyecciones->Init(projection_, Config->Coordenadas.Datum_Import, false);
+    ShowProjection();
     frame_->Frame_Proyecciones->Lee(datum_, false);
+    proposed_ = projection_;
     Calcula_datos_defecto();
     for (int i = 0; i < map.points.Numero(); i++) Anyade_Pagina(i);
     Set_Pagina_Activa(ProjectionPage);
@@ -278,6 +279,12 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     Recalcula_Pinta_Mapa(true);
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     begun_ = std::make_unique<Calibration>(Present());
+}
+
+void TCFrame_Calibrar_Inferior::ShowProjection() {
+    frame_->Frame_Proyecciones->Init(projection_, datum_, false);
+    if (datum_ < 0 && !OwnDatum(projection_))  // one sheet of a series lies as the other
+        frame_->Frame_Proyecciones->Init(projection_, Config->Coordenadas.Datum_Import, false);
 }
 
 // As the pages and the outline say, whatever the map shows meanwhile.
@@ -514,8 +521,29 @@ bool TCFrame_Calibrar_Inferior::Lee_Pagina(bool messages) {
 }
 
 void TCFrame_Calibrar_Inferior::ProjectionChosen() {
+    projectionSettled_ = true;
     defaults.chosen = false;
     Lee_Pagina(false);
+}
+
+// Who passed by the first page has told nothing there: the grid of the first point tells the datum.
+void TCFrame_Calibrar_Inferior::GridChosen(EProyeccion grid) {
+    if (!Map() || projectionSettled_) return;
+    TProyeccion projection = proposed_;
+    if (ListaProyecciones->Proyeccion_Tipo(grid)->preferredDatum >= 0)
+        projection.Set_Proyeccion(grid);
+    else if (grid == PROY_UTM && projection.Datum_Preferido() >= 0)  // as the sheet before had it
+        projection.Set_Proyeccion(PROY_Automatic);
+    if (projection == projection_) return;
+    for (const TPuntoUnion& point : Map()->points)
+        if (point.coord.Rellenado()) return;
+    projection_ = projection;
+    datum_ = -1;
+    ShowProjection();
+    datum_ = Datums->Lee_Combo(frame_->Frame_Proyecciones->ComboBoxDatums, false);
+    defaults.system = grid;
+    defaults.chosen = true;
+    Actu_Sistema_Coordenadas_Frames(nullptr);
 }
 
 void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {

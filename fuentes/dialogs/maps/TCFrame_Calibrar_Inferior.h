@@ -53,7 +53,8 @@ public:
     void TabLeft();  // these two: the user turns the pages by their tabs
     void TabEntered(int page);
     void ProjectionChosen();
-    void EliminaPunto();  // that of the active page, after a question
+    void GridChosen(EProyeccion grid);  // for a point that has no coordinates yet
+    void EliminaPunto();                // that of the active page, after a question
     void StartOutline();
     void Click(const TPointIG& window);
     void Save();
@@ -80,6 +81,7 @@ private:
 
     Calibration Present() const;
     bool IsChanged();  // since the panel opened
+    void ShowProjection();
     void Calcula_datos_defecto();
     void Anyade_Pagina(int point);
     void EliminaPunto(int point);
@@ -97,9 +99,11 @@ private:
     std::unique_ptr<Calibration> begun_;   // what the panel opened with
     std::unique_ptr<ViewBefore> seen_;     // of a map that had one
     TProyeccion projection_;               // the map has another while it shows as a plain image
+    TProyeccion proposed_;                 // by the first page
     int datum_ = 0;
     int page_ = ProjectionPage;
     bool calibrated_ = false, saved_ = false;
-    bool turningPages_ = false;      // by itself, not the user
-    std::vector<vector2D> outline_;  // pixels of the image, while it is edited
+    bool projectionSettled_ = false;  // by the map's file or the user
+    bool turningPages_ = false;       // by itself, not the user
+    std::vector<vector2D> outline_;   // pixels of the image, while it is edited
 };

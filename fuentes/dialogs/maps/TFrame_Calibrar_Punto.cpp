@@ -42,6 +42,9 @@ void TFrame_Calibrar_Punto::Activa(TCFrame_Calibrar_Inferior& panel) {
     panel_ = &panel;
     Actu_XY();
     Actu_Coords();
+    Frame_Coordenadas->onChange = [this](TFrame_Coordenadas& fields) {
+        if (TPuntoCoordE typed; !fields.LeeE(typed, false)) panel_->GridChosen(fields.GetSistemaActual());
+    };
 }
 
 void TFrame_Calibrar_Punto::Actu_XY() {

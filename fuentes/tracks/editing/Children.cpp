@@ -120,6 +120,7 @@ bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
         return AddRecording(track, other), SettleLinks(track, track), true;
     TVolGPS added;  // an undo brings the other one back
     added.Asigna_Vuelo(other);
+    added.color = other.color;  // which its section keeps
     if (IsRecorded(track) || IsRecorded(other)) ForgetDrawingTime(track), ForgetDrawingTime(added);
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(added);
