@@ -1,5 +1,6 @@
 // A vector map whose file a plug-in reads, and may keep open for single changes.
 #include "base/TMonitorProc.h"
+#include "elements/undo/ContentStates.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
@@ -139,6 +140,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
     if (!TellFile()) return false;
     element->Incre_Extremos(features.extremos);
     element->Incre_Extremos(extent);
+    for (const TElementoGPS* e = element; e; e = e->padre)
+        ContentTouched(*e);  // what is saved now is another
     if (HasNameOnlyHere(feature)) TZonaMapa::TeModifique(nullptr);
     return true;
 }

@@ -14,6 +14,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/lifetime/ElementLinks.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "formats/RelativeLinks.h"
 #include "formats/gpx/KeptGpx.h"
@@ -278,7 +279,12 @@ bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStr
         return true;
     }
     if (child.Tipo() == OBJ_WaypointFile) {
-        Anyade(static_cast<const TBalizasBase&>(child));
+        auto& list = static_cast<TBalizasBase&>(child);
+        const int first = Numero();
+        Anyade(list);
+        for (int i = 0; i < list.Numero(); i++)  // who refers to one means its copy now
+            if (list[i].bits.isLinked && HasNumber(&list[i]))
+                PassNumber(NumberOfElement(&list[i]), waypoints_[first + i]);
     } else if (std::unique_ptr<TBaliza> waypoint = WaypointFrom(child)) {
         p.copied = waypoint.get();
         Anyade(*waypoint.release(), p.pos);

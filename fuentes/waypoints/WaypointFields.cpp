@@ -293,7 +293,8 @@ bool SetPlace(TBaliza& w, TEnumCampo field, TValCampo& value) {
             if (value.objeto) w.Coord = *static_cast<const TPuntoCoord*>(value.objeto);
             return true;
         case CAMPO_WaypointAltitude:
-            w.Coord.alt = float(std::clamp(Metres(field, value), kLowest, kHighest));
+            w.Coord.alt = value.IsEmptied() ? TBaliza::kNoAltitude
+                                            : float(std::clamp(Metres(field, value), kLowest, kHighest));
             return true;
         case CAMPO_WaypointAltitudeAboveSeaLevel:
             w.Coord.alt = float(Unidades.Convierte_a_Metrico(value.texto.atof(true), MAG_Altitude));
@@ -356,7 +357,7 @@ bool SetText(TBaliza& w, TEnumCampo field, TValCampo& value) {
 void PassAltitudeOn(TRkBaliza& mark) {
     TElementoGPS* track = mark.GetPadreTipo(OBJ_Track);
     if (mark.Codigo < 0 || !track) return;
-    TValCampo metres(mark.Coord.alt, "", nullptr);
+    TValCampo metres(mark.Coord.alt, DString() << mark.Coord.alt, nullptr);
     DString ignored;
     static_cast<TVolGPS*>(track)->puntos[mark.Codigo].Modifica_Campo_Global2(CAMPO_Altitude, metres, ignored);
     ListWhereItIs(mark);

@@ -284,8 +284,10 @@ TEST_F(MovedData, GoesBackAlsoAfterItsNewFileWasMovedAndCameBack) {
         PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
     auto& a = Show<TBalizas>(File("a.gpx"));
     auto& b = Show<TBalizas>(File("b.gpx"));
+    a.bits.autoguardar = true;
     Drag(a[0], b, false);
     Drag(b, a, false);
+    view->Guarda_Elementos_autoguardar();
     EXPECT_EQ(a.Numero(), 4);
     while (document->undo.Numero()) view->Tool<Removals>().Undo();
     EXPECT_EQ(a.Numero(), 2);
@@ -337,7 +339,8 @@ TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
         Show<TMapa>(File(name));
     }
     TMapa &a = *document->Mapas().Busca_Mapa(File("a.imp")),
-          &b = *document->Mapas().Busca_Mapa(File("b.imp"));
+          &b = *document->Mapas().Busca_Mapa(File("b.imp")),
+          &c = *document->Mapas().Busca_Mapa(File("c.imp"));
     Run(CMD_NewHyperMap);
     TCjtoCharts& maps = document->Mapas();
     TMapa& atlas = *maps.DisplayOrder().back();
@@ -355,13 +358,14 @@ TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {
     };
     const std::vector<std::function<void()>> steps = {
         [&] { Drag(b, atlas, false); },
+        [&] { Drag(c, atlas, false); },
         [&] { Drag(a, atlas, false); },
         [&] { tree_->frame->Desplaza_Orden_hijo2(atlas, b, 1); },
         [&] { view->Elimina_Objeto(a, false, false); },
     };
     std::vector<std::string> states;
     for (const auto& step : steps) states.push_back(shown()), step();
-    EXPECT_THAT(states, testing::ElementsAre("a b c N ", "a N+b c ", "N+b+a c ", "N+a+b c "));
+    EXPECT_THAT(states, testing::ElementsAre("a b c N ", "a N+b c ", "a N+b+c ", "N+b+c+a ", "N+c+b+a "));
     for (; !states.empty(); states.pop_back()) {
         Run(CMD_Undo);
         EXPECT_EQ(shown(), states.back());

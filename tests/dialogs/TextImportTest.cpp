@@ -34,6 +34,8 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
         {"-3°30'", -3.5}, {"N 41° 30,600", 41.51}, {"W 003 30 36", -3.51}, {"41 30.6", 41.51},
         {"", {}},         {"X_WGS84", {}},         {"East", {}},           {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
+    for (const char* fromWebPage : {"-3°\u00A030'", "\u22123,5", "3°\u202F30′\u2009S"})
+        EXPECT_EQ(TextTable::Coordinate(fromWebPage), -3.5) << fromWebPage;
 }
 
 TEST_F(TextImport, NumbersMayHaveMarksBetweenTheirThousands) {
@@ -194,6 +196,36 @@ TEST_F(TextImport, OneDateTellsTheOrderOfAll) {
         for (int i = 0; i < 2; i++)
             EXPECT_STREQ(Set_Temps_GPX(TTemps((*waypoints)[i].Temps)), dates[i]) << text;
     }
+}
+
+TEST_F(TextImport, DatesOfWaypointsAreLocalUnlessTheTableTellsTheZone) {
+    struct Case {
+        const char *zone, *text, *utc;
+    };
+    const Case cases[] = {
+        {"CET-1", "2023-04-05,,1,2\n", "2023-04-05T00:00:00Z"},
+        {"EST5", "2023-04-05,,1,2\n", "2023-04-05T05:00:00Z"},
+        {"CET-1", "2023-04-05,00:00,1,2\n", "2023-04-04T23:00:00Z"},
+        {"CET-1", "2023-04-05 10:30,,1,2\n", "2023-04-05T09:30:00Z"},
+        {"CET-1", "2023-04-05T10:30:00Z,,1,2\n", "2023-04-05T10:30:00Z"},
+        {"CET-1", "2023-04-05,10:30-02:00,1,2\n", "2023-04-05T12:30:00Z"},
+        {"CET-1", "Date,Time (UTC),y,x\n2023-04-05,10:30,1,2\n", "2023-04-05T10:30:00Z"},
+    };
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ",";
+    for (const TEnumCampo field : {CAMPO_WaypointDate, CAMPO_WaypointTime, CAMPO_CoordY, CAMPO_CoordX})
+        schema.fields.Anyade(field);
+    for (const auto& [zone, text, utc] : cases) {
+        setenv("TZ", zone, 1);
+        Calcula_Hora_Local();
+        DString note;
+        const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(files.Set("t.csv", text), schema, note));
+        ASSERT_TRUE(waypoints && waypoints->Numero() == 1) << text;
+        EXPECT_STREQ(Set_Temps_GPX(TTemps((*waypoints)[0].Temps)), utc) << zone << text;
+    }
+    unsetenv("TZ");
+    Calcula_Hora_Local();
 }
 
 // If none tells it, those with slashes are as on the desktop. The program's own tables have dashes.

@@ -6,6 +6,7 @@
 #include "WithDocument.h"
 #include "elements/attachments/TContenedor.h"
 #include "support/EveryElement.h"
+#include "waypoints/routes/TRuta.h"
 
 using testing::HasSubstr;
 
@@ -135,6 +136,32 @@ TEST_F(KeptGpx, ReturnsEachWaypointOfAWayThereAndBackToItsPoint) {
         EXPECT_STREQ(track.RetoraBalizaPunto(1)->nombre, "Up");
         EXPECT_STREQ(track.RetoraBalizaPunto(3)->nombre, "Down");
         track.DeleteElement(&track, 1);
+    }
+}
+
+TEST_F(KeptGpx, HasTheWayBetweenStopsThatStayedWhereTheyWere) {
+    std::string stops;
+    for (const std::string at : {"1", "2", "3", "4"})
+        stops += "<rtept lat='41' lon='" + at + "'><name>" + at +
+                 "</name><extensions><gpxx:RoutePointExtension><gpxx:Subclass>0</gpxx:Subclass>" +
+                 "<gpxx:rpt lat='41' lon='" + at + ".5'/></gpxx:RoutePointExtension></extensions></rtept>";
+    const std::pair<std::function<void(TRuta&)>, const char*> cases[] = {
+        {[](TRuta& route) { route[1].nombre = "Fuel"; }, "1234"},
+        {[](TRuta& route) { route[2].Coord.lat += 1000; }, "14"},
+        {[](TRuta& route) { route.Elimina(1); }, "34"},
+        {[](TRuta& route) { route.Desplaza_Orden_hijo(&route[0], 3); }, "23"}};
+    for (const auto& [change, ways] : cases) {
+        PutFile(file, "<gpx xmlns:gpxx='http://www.garmin.com/xmlschemas/GpxExtensions/v3'><rte>" + stops +
+                          "</rte></gpx>");
+        auto& route = static_cast<TRuta&>(OpenFile(file));
+        change(route);
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(file.c_str(), route));
+        const std::string saved = Lee(file);
+        std::string left;
+        for (const char at : std::string("1234"))
+            if (saved.find(std::string("lon=\"") + at + ".5") != saved.npos) left += at;
+        EXPECT_EQ(left, ways);
+        route.DeleteElement(&route, 1);
     }
 }
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/io/TFicheroZKVdatos.h"
@@ -78,6 +79,9 @@ TEST(XML, TextsArriveInUTF8) {
         EXPECT_EQ(raiz.Value.GetCodepage(), 65001);
     }
     EXPECT_EQ(Lee("<?xml version='1.0' encoding='utf-16'?><a>ñ</a>"), "a'ñ'");
+    TCodePageHelper::SetCountry("pl_PL.UTF-8");
+    EXPECT_EQ(Lee("<a>ñ\xB3</a>"), "a'ñł'");
+    TCodePageHelper::SetCountry(nullptr);
 }
 
 TEST(XML, WhatIsWrittenReadsBackTheSame) {

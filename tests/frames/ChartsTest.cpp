@@ -9,6 +9,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/photos/TForm_wizard_fotos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/attachments/TContenedor.h"
 #include "frames/WithMapFrame.h"
 #include "frames/graphs/TCFrame_Graficas_2011.h"
 #include "frames/graphs/TForm_Graficas.h"
@@ -194,6 +195,23 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     EXPECT_TRUE(photos.Modificado());
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_FALSE(photos.Modificado());
+}
+
+TEST_F(Charts, TheWizardOffersToMoveAttachedPhotosToo) {
+    TVolGPS& track = TimedTrack(5);
+    TFotos& photos = OpenPhotos(7);
+    const auto isTicked = [&] {
+        bool ticked = false;
+        InForm<TForm_wizard_fotos>(
+            [&](TForm_wizard_fotos& form) { ticked = form.GetVCL_control<TCheckBox>("track")->Checked; });
+        view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr);
+        return ticked;
+    };
+    TFoto& photo = *photos.Photos()[3];
+    track.puntos[6].CreateContenedor()->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+    EXPECT_FALSE(isTicked());  // somebody hung it there by hand
+    photo.position = track.puntos[6].Coord;
+    EXPECT_TRUE(isTicked());
 }
 
 TEST_F(Charts, OfATrackFromWinterToSummerTheWizardComparesTheCameraWithTodaysClock) {

@@ -393,6 +393,21 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
     }
 }
 
+TEST_F(Editing, ADrawnTrackAndARecordingJoinWhereTheyMeet) {
+    for (const bool drawn_first : {true, false}) {
+        TVolGPS plan, ride;
+        FillStraight(plan, 4, 100, drawn_first ? 0 : 300), FillStraight(ride, 4, 100, drawn_first ? 300 : 0);
+        for (TPuntVol& point : plan.puntos) point.Temps = TTemps(kNoon + 1000);  // when it was drawn
+        plan.TeModifique();
+        TVolGPS &whole = drawn_first ? plan : ride, &added = drawn_first ? ride : plan;
+        TParamsInsertaHijo where;
+        DString message;
+        ASSERT_TRUE(whole.Inserta_Hijo(added, where, message));
+        EXPECT_EQ(Shape(whole), "S0 1 2 3|S3 4 5 6");
+        EXPECT_EQ(whole.Duracion(), 30);
+    }
+}
+
 TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
     FillStraight(track, 20);
     const auto drop = [&](const char* name, const TPuntoCoord& place, DString& message) {

@@ -223,6 +223,8 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     EXPECT_NEAR(Distancia(data.position, At(0, 410)), 0, 0.1);
     EXPECT_EQ(Text(some.puntos[21], CAMPO_Altitude), "-");
     EXPECT_EQ(Text(all.puntos[21], CAMPO_Altitude), "521");
+    EXPECT_TRUE(Edit(all.puntos[21], CAMPO_Altitude, 0));  // emptied
+    EXPECT_EQ(Text(all.puntos[21], CAMPO_Altitude), "-");
     some.puntos[21].AlturaBaro = 166;  // needs no satellites
     EXPECT_EQ(Text(some.puntos[21], CAMPO_BarometricAltitude), "166");
     EXPECT_EQ(Text(some.puntos[21], CAMPO_Altitude), "-");

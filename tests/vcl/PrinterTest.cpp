@@ -18,22 +18,30 @@ public:
 
 using Printer = WithWindows;
 
-TEST_F(Printer, HasAllPagesToChooseFromWhenTheToolkitCountsThoseThatAreChosen) {
+TEST_F(Printer, HasAllPagesToChooseFromWhenTheToolkitCountsThoseThatAreChosenAndEndsAtOneThatFails) {
     const TestFolder folder;
     TenPages printout;
-    const ChosenPages ofAll(printout);
-    int last = 0;
-    GtkPrintOperation* const printing = gtk_print_operation_new();
-    const auto countTwo = [](GtkPrintOperation* p, GtkPrintContext*) {
-        gtk_print_operation_set_n_pages(p, 2);
-    };
-    const auto note = [](GtkPrintOperation*, GtkPrintContext*, int page, int* to) { *to = page + 1; };
-    g_signal_connect(printing, "begin-print", G_CALLBACK(+countTwo), nullptr);
-    g_signal_connect(printing, "draw-page", G_CALLBACK(+note), &last);
-    gtk_print_operation_set_export_filename(printing, (folder.Ruta() + "/pages.pdf").c_str());
-    gtk_print_operation_run(printing, GTK_PRINT_OPERATION_ACTION_EXPORT, nullptr, nullptr);
-    g_object_unref(printing);
-    EXPECT_EQ(last, 10);
+    for (const int failing : {0, 3}) {
+        struct Job {
+            ChosenPages pages;
+            const int failing;
+            int last;
+        } job{ChosenPages(printout), failing, 0};
+        GtkPrintOperation* const printing = gtk_print_operation_new();
+        const auto countTwo = [](GtkPrintOperation* p, GtkPrintContext*) {
+            gtk_print_operation_set_n_pages(p, 2);
+        };
+        const auto note = [](GtkPrintOperation*, GtkPrintContext*, int page, Job* of) {
+            of->last = page + 1;
+            if (of->last == of->failing) of->pages.Cancel();
+        };
+        g_signal_connect(printing, "begin-print", G_CALLBACK(+countTwo), nullptr);
+        g_signal_connect(printing, "draw-page", G_CALLBACK(+note), &job);
+        gtk_print_operation_set_export_filename(printing, (folder.Ruta() + "/pages.pdf").c_str());
+        gtk_print_operation_run(printing, GTK_PRINT_OPERATION_ACTION_EXPORT, nullptr, nullptr);
+        g_object_unref(printing);
+        EXPECT_EQ(job.last, failing ? failing : 10);
+    }
 }
 
 }  // namespace

@@ -343,6 +343,10 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     ASSERT_FALSE(waypoint.HasAltitude());
     TValCampo altitude(900, "900", nullptr), latitude(42, "", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointAltitude, altitude));
+    TValCampo emptied;
+    ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointAltitude, emptied));
+    EXPECT_FALSE(waypoint.HasAltitude());
+    Run(CMD_Undo);
     TElementoGPS& position = *waypoint.Retorna_Val_Campo_Elemento(CAMPO_WaypointCoordinates);
     TCoordsManager::Altura_Suelo = [](const TPuntoCoord& p) { return float(100 * p.Lat()); };
     ASSERT_TRUE(ChangeField(document.get(), position, TEnumCampo(CAMPO_CoordLatitude), latitude));

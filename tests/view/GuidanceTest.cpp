@@ -1488,6 +1488,13 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700 - parked.y, 25) << parked.x;
     }
+    Run(CMD_EndNavigation);
+    Go({0, 45}, 1), Stand(here);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+    Stand(here), Stand(here);
+    EXPECT_EQ(Own().Itinerario_Paso, 0);  // the first stop is farther away than one parks
+    Go({0, 200}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
     for (const auto& [to, stands, next] :  // he has set out, lives there, rests at a stop, or passes it
          {std::tuple(Spot(0, 300), false, 1),
           {Spot(0, 320), true, 0},

@@ -8,7 +8,9 @@
 #include "WithSheet.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "routing/guidance/TSignPostPaint.h"
@@ -20,6 +22,7 @@
 #include "view/attachments/Attachments.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
@@ -181,6 +184,15 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
     EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
+
+    // Another program has written the table: what undo brings back waits for the user to save.
+    TCjtoPolilineasCoords& shapes = *huts.vectorMap->GetPolilineas();
+    TValCampo name(0, "Hut", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), shapes[0], shapes.dbf->fields[0].campo, name));
+    EXPECT_FALSE(huts.Modificado());
+    std::filesystem::last_write_time(docs / "huts.dbf", {});
+    view->Tool<Removals>().Undo();
+    EXPECT_TRUE(huts.Modificado());
 
     // As where it can't be written.
     (*huts.vectorMap->GetPolilineas())[0].nombre = "Upper hut";

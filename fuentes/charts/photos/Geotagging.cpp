@@ -1,5 +1,6 @@
 #include "charts/photos/Geotagging.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/TMonitorProc.h"
@@ -29,6 +30,20 @@ bool IsRecorded(const TVolGPS& track, double along) {
     return track.puntos.TimeAt(after) - track.puntos.TimeAt(before) <= kLongestRest;
 }
 
+std::vector<int> PointsWithFiles(const TVolGPS& track) {
+    std::vector<int> points;
+    for (int i = 0; i < track.NumeroPuntos(); i++)
+        if (track.puntos[i].TieneHijos()) points.push_back(i);
+    return points;
+}
+
+// Null: it doesn't hang there, or somebody hung it there himself, such as at a hut.
+const TFitxCont* WhereItStands(const TFoto& photo, TPuntVol& point) {
+    if (!point.Baliza() || !photo.Tiene_Coordenadas()) return nullptr;
+    if (Distancia(point.Coord, photo.position) > kSamePlace) return nullptr;
+    return point.GetContenedor()->F_Busca_Fichero(photo.nombre);
+}
+
 // Of a photo that went: a file that was opened again has given it the usual symbol.
 bool SaysNothing(const TRkBaliza& waypoint) {
     const DString symbol = waypoint.GetSubString(TBaliza::Symbol);
@@ -37,17 +52,15 @@ bool SaysNothing(const TRkBaliza& waypoint) {
            (!symbol.strlen() || symbol == Config->Balizas.Simbolo.d_str());
 }
 
-// With its caption it leaves the point where it stood, as by a wrong clock. It stays where somebody hung it
-// himself, such as at a hut. A waypoint that says anything stays, too: it may be that hut.
+// With its caption it leaves the point where it stood, as by a wrong clock. A waypoint that says anything
+// stays: it may be a hut.
 void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& pointsWithFiles) {
     TContenedor* const files = track.puntos[to].CreateContenedor();
     if (files->F_Busca_Fichero(photo.nombre)) return;
     TFitxCont& attached = *files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
-    if (!photo.Tiene_Coordenadas()) return;
     for (const int i : pointsWithFiles) {
         TPuntVol& former = track.puntos[i];
-        if (i == to || !former.Baliza() || Distancia(former.Coord, photo.position) > kSamePlace) continue;
-        const TFitxCont* const file = former.GetContenedor()->F_Busca_Fichero(photo.nombre);
+        const TFitxCont* const file = i == to ? nullptr : WhereItStands(photo, former);
         if (!file) continue;
         attached = *file;
         former.GetContenedor()->fitxers.EliminaP(file);
@@ -108,15 +121,19 @@ bool TDades::WhenTaken(const TFoto& photo, TTempsUTC& moment) const {
     return true;
 }
 
+bool TDades::AnyAttached() const {
+    return std::ranges::any_of(PointsWithFiles(*track), [&](int i) {
+        return std::ranges::any_of(
+            photos, [&](const TFoto* photo) { return WhereItStands(*photo, track->puntos[i]); });
+    });
+}
+
 void unir(TDades& run, TMonitorProc* monitor) {
     run.placed = run.attached = run.undated = 0;
     run.outside.clear();
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
-    std::vector<int> pointsWithFiles;
-    for (int i = 0; run.attach && i < run.track->NumeroPuntos(); i++)
-        if (TContenedor* const files = run.track->puntos[i].GetContenedor(); files && files->fitxers.Numero())
-            pointsWithFiles.push_back(i);
+    const std::vector<int> pointsWithFiles = run.attach ? PointsWithFiles(*run.track) : std::vector<int>();
     for (TFoto* photo : run.photos) {
         Geotag(run, *photo, pointsWithFiles);
         if (monitor && !monitor->Incre()) break;

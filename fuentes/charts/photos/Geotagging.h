@@ -25,6 +25,7 @@ struct TDades {
     std::vector<const TFoto*> outside = {};  // taken before, after or between the track's recordings
 
     bool WhenTaken(const TFoto& photo, TTempsUTC& moment) const;  // false: it has no date
+    bool AnyAttached() const;                                     // by an earlier run
 };
 
 // Photos without a date, or taken outside the track's recordings, stay as they are. No file is written. Main

@@ -126,6 +126,7 @@ bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFo
 
 bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
     run_ = {&track, std::move(photos)};
+    attach_->Checked = run_.AnyAttached();  // else they would stay where a wrong clock has put them
     const DString zones = ZonesOf(run_);
     // "Yes, it showed the time of UTC%s"
     clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], zones.c_str());

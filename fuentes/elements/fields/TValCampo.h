@@ -25,6 +25,7 @@ public:
 
     int AsInteger() const;  // the nearest; a half goes down
     double AsDouble() const { return valor; }
+    bool IsEmptied() const { return !valor && !texto.strlen(); }  // the user deleted a number; he typed no 0
     void Cambia_Unidades_SI(TEnumCampo field);  // of a number that the user typed in his unit
 
     static void OrdenaValCampo(VectorP<TValCampo>& list);  // by text

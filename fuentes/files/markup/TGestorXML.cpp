@@ -177,8 +177,8 @@ private:
                 rest_ = t;
                 return out;
             }
-            const std::string letter =
-                TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
+            const std::string letter = TCodePageHelper::FromUtf16(
+                TCodePageHelper::A_UTF16(t.substr(0, 1), TCodePageHelper::OldTexts), 65001);
             out += letter;
             added_.emplace_back(given_ + static_cast<long long>(out.size()),
                                 static_cast<int>(letter.size()) - 1);

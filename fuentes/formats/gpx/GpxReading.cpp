@@ -360,6 +360,7 @@ private:
         if (point_) track_->puntos.EliminaUltim();  // the file ends within it
         for (TBalizasBase* element : made_) {
             if (dialect_ == XmlDialect::Gpx) KeepGpx(*element, *document);
+            if (element->Tipo() == OBJ_Route) NoteWaysOn(static_cast<TRuta&>(*element));
             if (element->Tipo() != OBJ_Track) continue;
             auto& track = static_cast<TVolGPS&>(*element);
             track.VerificaCamposExtra();

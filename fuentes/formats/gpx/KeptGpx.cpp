@@ -381,7 +381,47 @@ void NoteWithoutSymbol(TBaliza& waypoint) {
 }
 
 bool IsNoteOnReading(std::string_view extension) {
-    return extension == kListed || extension == kFirstLink || extension == "sym";
+    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == "sym";
+}
+
+namespace {
+
+constexpr std::string_view kWithWayOn = "RoutePointExtension", kPointOfWay = "rpt";  // with any prefix
+
+DString PlacesOfLeg(const TRuta& route, int stop) {
+    DString places;
+    for (int i = stop; i <= stop + 1 && route.Existe(i); i++)
+        places << route[i].Coord.lon << ' ' << route[i].Coord.lat << ' ';
+    return places;
+}
+
+}  // namespace
+
+void NoteWaysOn(TRuta& route) {
+    for (int i = 0; i < route.Numero(); i++) {
+        const TContenedor* const attached = route[i].Contenedor.get();
+        if (!attached || !attached->extensiones) continue;
+        bool hasWay = false;
+        for (const TExtensionGPXcont& kept : *attached->extensiones)
+            hasWay |= kept.etiqueta.View().ends_with(kWithWayOn);
+        if (!hasWay) continue;
+        TItemXML places(kWayOn);
+        places.Value = PlacesOfLeg(route, i);
+        Note(route[i], places);
+    }
+}
+
+void DropOldWayOn(TItemXML& rtept, const TRuta& route, int stop) {
+    TContenedor* const attached = route[stop].Contenedor.get();
+    TExtensionGPXcont* const noted = attached ? attached->Busca_ExtGPXtag(kWayOn) : nullptr;
+    if (!noted || !noted->Item() || noted->Item()->Value == PlacesOfLeg(route, stop)) return;
+    const auto drop = [](auto& self, TItemXML& item) -> void {
+        for (int i = item.Numero() - 1; i >= 0; i--)
+            item.Nombre.View().ends_with(kWithWayOn) && item[i].Nombre.View().ends_with(kPointOfWay)
+                ? item.Elimina(i)
+                : self(self, item[i]);
+    };
+    drop(drop, rtept);
 }
 
 bool HasOnlyKeptTexts(const TBaliza& waypoint) {

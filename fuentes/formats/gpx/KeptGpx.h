@@ -53,9 +53,14 @@ void PutWhereListed(TBaliza& waypoint, const TPuntVol& point);
 void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
 
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
-inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink";
+inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon";
 bool IsNoteOnReading(std::string_view extension);
 void NoteWithoutSymbol(TBaliza& waypoint);  // it gets the usual one, which isn't written
+
+// Garmin's programs and units put the way to the next stop into each stop's extensions. It is right as long
+// as both are where they were as the route was read.
+void NoteWaysOn(TRuta& route);
+void DropOldWayOn(TItemXML& rtept, const TRuta& route, int stop);
 
 // Items of a document. In a `file`, attachments below its folder are named from there; elsewhere all paths
 // are whole. Without a position a waypoint adds none.

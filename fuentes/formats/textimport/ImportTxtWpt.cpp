@@ -18,21 +18,38 @@ using Values = std::vector<std::string_view>;
 
 DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
 
-void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char decimal, bool monthFirst) {
+bool IsTime(TEnumCampo field) { return field == CAMPO_WaypointDate || field == CAMPO_WaypointTime; }
+
+// As in the list they are local, unless the table tells their zone.
+void SetTime(TBaliza& waypoint, const TCampos& fields, const Values& values, bool tellsZone,
+             bool monthFirst) {
+    TTemps time;
+    bool hasHour = false;
+    for (int i = 0; i < std::ssize(values); i++) {
+        const TEnumCampo field = fields[i].campo;
+        TTemps read = time;
+        if (!IsTime(field) ||
+            !TextTable::ReadTime(Text(values[i]), field == CAMPO_WaypointDate, read, monthFirst))
+            continue;
+        time = read;
+        hasHour |= field == CAMPO_WaypointTime || time.Hora || time.Minuto || time.Segundo > 0;
+    }
+    if (time.Es_NULL()) return;
+    TTemps utc = time;
+    if (!tellsZone) Pasa_a_UTC(time, utc);
+    // Of a date alone it is the first moment that lies on it both here and in UTC, which other programs show.
+    waypoint.Temps = hasHour ? utc.Segs1970() : std::max(utc.Segs1970(), time.Segs1970());
+}
+
+void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char decimal) {
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
-        field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
+        field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || IsTime(field) || text.empty())
         return;
     TValCampo value;
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
     if (field != CAMPO_WaypointDescription) value.texto.Sustituye('\n', ' ');
     value.valor = TextTable::Number(text, decimal);
-    if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime) {
-        TTemps time(waypoint.Temps.segs);
-        if (TextTable::ReadTime(value.texto, field == CAMPO_WaypointDate, time, monthFirst))
-            waypoint.Temps = time.Segs1970();
-        return;
-    }
     if (field == CAMPO_WaypointSpeed)
         value.valor = Unidades.Convierte_a_Metrico(value.valor, Magnitud_Campo(field));
     if (field == CAMPO_WaypointBearing) {
@@ -73,7 +90,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     auto waypoints = std::make_unique<TBalizas>();
     Values values;
     int lines = 0;
-    bool heading = false;
+    bool heading = false, tellsZone = false;
     for (std::string_view line; table.Next(line);) {
         if (++lines % kLinesBetweenReports == 0 && monitor &&
             !monitor->Incre(static_cast<int>(table.Progress() * kSteps) - monitor->Position))
@@ -81,6 +98,8 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         TextTable::Split(line, schema.separators.View(), schema.innerSeparators.View(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
+        for (int i = 0; i < std::ssize(values); i++)  // the heading may do it for all
+            tellsZone |= IsTime(schema.fields[i].campo) && TextTable::TellsZone(values[i]);
         const std::optional<TPuntoCoord> position = schema.Position(values);
         if (!position) {
             if (lines == 1 && !heading && line.find_first_of("0123456789") == line.npos)
@@ -92,7 +111,8 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());
         const char decimal = schema.DecimalMark(values);
         for (int i = 0; i < std::ssize(values); i++)
-            SetField(*waypoint, schema.fields[i].campo, values[i], decimal, monthFirst);
+            SetField(*waypoint, schema.fields[i].campo, values[i], decimal);
+        SetTime(*waypoint, schema.fields, values, tellsZone, monthFirst);
         waypoints->Anyade(*waypoint.release(), -1, false);
     }
     waypoints->TeModifique();

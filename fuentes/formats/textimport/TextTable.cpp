@@ -143,6 +143,7 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     if (const std::optional<double> number = PlainNumber(value)) return number;
     DString angle(value.data(), static_cast<int>(value.size())), letters, error;
     angle.Sustituye(',', '.');
+    angle.Sustituye("\u2212", "-");
     for (const char c : value)
         if (const char capital = static_cast<char>(c & ~0x20); capital >= 'A' && capital <= 'Z')
             letters << capital;
@@ -244,6 +245,15 @@ std::optional<bool> TextTable::MonthComesFirst(std::string_view date) {
     date.remove_prefix(1);
     const unsigned second = number();
     return second > kMonths ? std::optional(true) : second ? std::nullopt : std::optional(false);
+}
+
+bool TextTable::TellsZone(std::string_view text) {
+    TTemps ignored;
+    const auto has = [text](std::string_view sign, size_t from = 0) {
+        return text.find(sign, from) != text.npos;
+    };
+    return has("UTC") || has("GMT") || has("+") || has("-", text.find(':')) || text.ends_with('Z') ||
+           ReadSeconds(text, ignored);
 }
 
 bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst) {

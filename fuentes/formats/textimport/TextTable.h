@@ -32,6 +32,8 @@ public:
     // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
     // `monthFirst` is for dates that can be read both ways.
     static bool ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst = false);
+    // Also the heading of a column may: "Time (UTC)".
+    static bool TellsZone(std::string_view dateOrTime);
     static std::optional<bool> MonthComesFirst(std::string_view date);  // none if it doesn't tell
 
 private:

@@ -330,8 +330,8 @@ public:
             !(isTakenBy(list_) || view.Datos().Anyade_Objeto(map.get(), ignored) || isTakenBy(target_)))
             return;
         static_cast<void>(map.release());
-        if (target_ && formerPlace_ >= 0) Put(*target_, formerPlace_);
         if (place_ >= 0) Put(layer, place_);
+        if (target_ && formerPlace_ >= 0) Put(*target_, formerPlace_);
     }
 
 private:

@@ -12,13 +12,15 @@
 
 namespace {
 
-// Every way to write the signs, in UTF-8 and in the 8-bit page, becomes 0xB0, ' or ".
+// Every way to write the signs, in UTF-8 and in the 8-bit page, becomes 0xB0, ' or ", and the blanks and the
+// minus of typesetters and web pages plain ones.
 DString PlainSigns(const char* text) {
     DString t(text);
     static constexpr const char* kForms[][2] = {
         {"\xC2\xBA", "\xB0"},  {"\xC2\xB0", "\xB0"},   {"\xE2\x80\xB2", "'"}, {"\xE2\x80\xB3", "\""},
         {"\xC2\xB4", "'"},     {"\xBA", "\xB0"},       {"\xB4", "'"},         {"`", "'"},
-        {"\xE2\x80\x99", "'"}, {"\xE2\x80\x9D", "\""}, {"''", "\""},
+        {"\xE2\x80\x99", "'"}, {"\xE2\x80\x9D", "\""}, {"''", "\""},          {"\u00A0", " "},
+        {"\u202F", " "},       {"\u2009", " "},        {"\u2212", "-"},
     };
     for (auto& [form, sign] : kForms) t.Sustituye(form, sign);
     return t;

@@ -102,13 +102,28 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
+bool IsRecorded(const TVolGPS& track) {
+    return track.NumeroPuntos() && !track.sin_fecha && !track.duracion_nula;
+}
+
+// It says nothing beside the times of a recording.
+void ForgetDrawingTime(TVolGPS& track) {
+    if (!track.duracion_nula) return;
+    for (TPuntVol& point : track.puntos) point.Temps = {};
+    track.TeModifique();
+}
+
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
-    if (track.NumeroPuntos() && other.NumeroPuntos() && !track.sin_fecha && !other.sin_fecha)
+    if (IsRecorded(track) && IsRecorded(other))
         return AddRecording(track, other), SettleLinks(track, track), true;
+    TVolGPS added;  // an undo brings the other one back
+    added.Asigna_Vuelo(other);
+    added.color = other.color;  // which its section keeps
+    if (IsRecorded(track) || IsRecorded(other)) ForgetDrawingTime(track), ForgetDrawingTime(added);
     VectorP<TVolGPS> both(2, 2, false);
-    both.Anyade(track), both.Anyade(other);
+    both.Anyade(track), both.Anyade(added);
     const TStringNomFitx name = track.nombre;
     const bool was_new = track.bits.nuevo;
     const bool joined = Une_Tracks(both, message, false, false, true);

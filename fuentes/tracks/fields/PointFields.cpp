@@ -248,7 +248,7 @@ void EditTime(TPuntVol& point, const TValCampo& value, bool date, bool local) {
 }
 
 bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
-    const float number = float(value.valor);
+    const float number = float(value.valor), altitude = value.IsEmptied() ? TPuntVol::kNoAltitude : number;
     const int whole = TruncInt(value.valor);
     const int degrees = (RoundIntI(value.valor / kRadiansPerDegree) % 360 + 360) % 360;
     switch (field) {
@@ -272,7 +272,7 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
         case CAMPO_Altitude:
         case CAMPO_GpsAltitude:
         case CAMPO_NavAltitudeAboveSeaLevel:
-            point.SetAlturaGPS(number);
+            point.SetAlturaGPS(altitude);
             break;
         case CAMPO_WindSpeed:
             point.SetWindSpeed(number);
@@ -293,7 +293,7 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
             point.Estado.valid_fix = whole & 1;
             break;
         case CAMPO_BarometricAltitude:
-            point.SetAlturaBaro(number);
+            point.SetAlturaBaro(altitude);
             break;
         case CAMPO_AccelerationX:
         case CAMPO_AccelerationY:

@@ -13,17 +13,20 @@ gboolean CountAll(GtkPrintOperation* operation, GtkPrintContext*, gpointer print
     return TRUE;  // no more to count
 }
 
-gboolean Begin(GSignalInvocationHint*, guint, const GValue* values, gpointer printout) {
-    g_signal_connect(g_value_get_object(values), "paginate", G_CALLBACK(CountAll), printout);
-    return TRUE;  // go on watching
-}
-
 }  // namespace
 
-ChosenPages::ChosenPages(wxPrintout& printout) {
+ChosenPages::ChosenPages(wxPrintout& printout) : printout_(printout) {
     g_type_class_ref(GTK_TYPE_PRINT_OPERATION);  // it has its signals from its first use on
     signal_ = g_signal_lookup("begin-print", GTK_TYPE_PRINT_OPERATION);
-    hook_ = g_signal_add_emission_hook(signal_, 0, Begin, &printout, nullptr);
+    const auto begin = [](GSignalInvocationHint*, guint, const GValue* values, gpointer data) -> gboolean {
+        auto* const pages = static_cast<ChosenPages*>(data);
+        pages->printing_ = GTK_PRINT_OPERATION(g_value_get_object(values));
+        g_signal_connect(pages->printing_, "paginate", G_CALLBACK(CountAll), &pages->printout_);
+        return TRUE;  // go on watching
+    };
+    hook_ = g_signal_add_emission_hook(signal_, 0, begin, this, nullptr);
 }
 
 ChosenPages::~ChosenPages() { g_signal_remove_emission_hook(signal_, hook_); }
+
+void ChosenPages::Cancel() { gtk_print_operation_cancel(printing_); }

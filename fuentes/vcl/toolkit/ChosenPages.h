@@ -1,5 +1,6 @@
 #pragma once
 
+struct _GtkPrintOperation;
 class wxPrintout;
 
 // While it lives, pages that the user chooses in the printer's dialog are those of the whole printout. The
@@ -12,7 +13,12 @@ public:
     ChosenPages(const ChosenPages&) = delete;
     ChosenPages& operator=(const ChosenPages&) = delete;
 
+    // Called by a page that fails: nothing is printed. The toolkit would leave it empty, and go on.
+    void Cancel();
+
 private:
+    wxPrintout& printout_;
+    _GtkPrintOperation* printing_ = nullptr;
     unsigned signal_;
     unsigned long hook_;
 };

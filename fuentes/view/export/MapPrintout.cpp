@@ -92,7 +92,10 @@ bool MapPrintout::OnPrintPage(int page) {
     TDibIGrasterizable picture;
     {
         const DayColours onPaper;
-        if (!painter_->Paint(sheet, picture, error)) return false;
+        if (!painter_->Paint(sheet, picture, error)) {
+            pages_.Cancel();
+            return false;
+        }
         tilesMissing = painter_->tilesMissing;
     }
 

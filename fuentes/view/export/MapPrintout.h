@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "vcl/toolkit/ChosenPages.h"
 #include "view/export/PageLayout.h"
 #include "view/export/SheetPainter.h"
 
@@ -37,6 +38,7 @@ private:
     std::optional<PageLayout> layout_;
     std::optional<SheetPainter> painter_;
     bool anyPage_ = false;
+    ChosenPages pages_{*this};
 };
 
 DString ScaleText(double scale);  // "1:25 000"

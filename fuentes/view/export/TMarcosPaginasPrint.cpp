@@ -6,7 +6,6 @@
 #include "dialogs/maps/PrinterSetup.h"
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
 #include "files/translations/TIdiomaDef.h"
-#include "vcl/toolkit/ChosenPages.h"
 #include "vcl/toolkit/PrintPreview.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -69,7 +68,6 @@ void TMarcosPaginasPrint::Print() {
     {
         PrintPreviewWatch preview;
         MapPrintout printout(view_, area_, form_->scale, form_->severalPages);
-        const ChosenPages ofAll(printout);
         if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
             // "The map has been printed."

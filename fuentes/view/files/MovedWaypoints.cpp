@@ -119,13 +119,17 @@ void MovedWaypoints::Cambia_Datums_Todo(int from, int to) {
     for (const Moved& moved : moved_) moved.waypoint->Cambia_Datums_Todo(from, to);
 }
 
-// What was taken out has no parent; to ask the view for each of thousands would take seconds.
-void MovedWaypoints::Locate(Moved& moved) {
+// What was taken out has no parent; to ask the view for each of thousands in a closed file would take
+// seconds.
+bool MovedWaypoints::Locate(Moved& moved) {
+    const bool isOpen = view_.Verifica_Objeto(moved.place);
     for (const ElementNumber number : std::views::reverse(moved.numbers)) {
         const TElementoGPS* const e = NumberedElement(number);
-        if (!e || !e->padre || !view_.Verifica_Objeto(e)) continue;
-        if (TElementoGPS* const file = e->GetPersistentElem()) return void(moved.place = file);
+        TElementoGPS* const file = e && e->padre ? e->GetPersistentElem() : nullptr;
+        if (file && (isOpen || file != moved.place) && view_.Verifica_Objeto(e))
+            return moved.place = file, true;
     }
+    return isOpen;
 }
 
 void MovedWaypoints::Settle() {
@@ -136,9 +140,7 @@ void MovedWaypoints::Settle() {
     for (Moved& moved : std::exchange(moved_, {})) {
         TBalizas* const own = SavesItself(moved.own);
         if (!own || !view_.Verifica_Objeto(own)) continue;  // that file is closed, and has it on the disk
-        // What closes a file settles before, so nothing has left it since.
-        const bool isOpen = view_.Verifica_Objeto(moved.place);
-        if (isOpen) Locate(moved);
+        const bool isOpen = Locate(moved);
         if (isOpen && (moved.place == own || moved.place->Modificado())) {
             Add(std::move(moved));
             continue;

@@ -62,7 +62,7 @@ private:
         bool IsAway() const { return own && place && own != place; }
     };
     void Add(Moved moved);
-    void Locate(Moved& moved);
+    bool Locate(Moved& moved);  // false: its file is closed
 
     TVisor_VarnoGPS& view_;
     std::vector<Leaving> cut_;

@@ -443,12 +443,16 @@ bool HasComeNear(TVisor_VarnoGPS& view, Mobile& mobile) {
     const TTempsUTC now = mobile.Ultimo_Fix.Hora;
     if (!mobile.Parado) state.lastMoved = now;
     TTrackRutaBase* const line = mobile.Itinerario;
-    if (state.lastMoved.Es_NULL() || (line && line->EsTrack())) return false;
+    if (line && line->EsTrack()) return false;
+    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1);
+    const double toStop =
+        line && state.stop ? Distancia(mobile.Ultimo(false, Mobile::SNAP_None), state.stop->Coord) : INFINITY;
+    // Who sets out beside the first stop has rested there, too.
+    if (state.lastMoved.Es_NULL()) return goesOn && LeavesAfterRest(state, mobile, toStop, INFINITY);
     const double seconds = (now - state.lastMoved).segs;
-    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1), stands = seconds >= kStops;
+    const bool stands = seconds >= kStops;
     if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
     if (!line || !state.stop) return false;
-    const double toStop = Distancia(mobile.Ultimo(false, Mobile::SNAP_None), state.stop->Coord);
     return (stands && StandsBeside(view, state.stop->Coord)) ||
            LeavesAfterRest(state, mobile, toStop, seconds);
 }

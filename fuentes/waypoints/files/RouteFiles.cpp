@@ -224,7 +224,9 @@ bool TRuta::Lee_GPX_gpx(TItemXML& gpx, DString& error) {
 
 bool TRuta::Lee_GPX_rte(TItemXML& rte, DString& error) {
     for (int i = 0; i < rte.Numero(); i++) Lee_SubItem_GPX(rte[i]);
-    return Lee_GPX_wpt(rte, "rtept", error);
+    if (!Lee_GPX_wpt(rte, "rtept", error)) return false;
+    NoteWaysOn(*this);
+    return true;
 }
 
 bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
@@ -320,7 +322,11 @@ void FillRouteItem(TItemXML& rte, const TRuta& route, const TStringNomFitx& file
     if (const TRuta usual(nullptr); route.color != usual.color || route.width != usual.width)
         AddEntered(*rte.NewItem("extensions"), DString() << int(route.color.color) << ',' << route.width);
     ArrangeGpxItem(rte);
-    for (const TBaliza& stop : route) AddWaypointItem(rte, "rtept", stop, file);
+    for (int i = 0; i < route.Numero(); i++) {
+        const int next = rte.Numero();
+        AddWaypointItem(rte, "rtept", route[i], file);
+        if (rte.Existe(next)) DropOldWayOn(rte[next], route, i);
+    }
 }
 
 bool TRuta::Guarda_GPX(TItemXML& rte, TMonitorProc* monitor) const {
