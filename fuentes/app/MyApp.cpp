@@ -131,7 +131,7 @@ void KeepWhatIsOpen() {
     CancelComingDialogs(IsWaitWindow);  // nobody answers any more
     TPropertyEditorZKV::TakeAllTyped();
     if (auto* const calibration = MainWindow->Frames().Find<TCFrame_Calibrar_Inferior>())
-        calibration->Lee_Pagina(false);
+        calibration->TakeTyped();
     KeepUnsavedChanges(*view);
 }
 

@@ -256,6 +256,25 @@ TEST_F(Calibration, OutlastsALogOut) {
     EXPECT_LT(Distancia(before, after), 1);
 }
 
+TEST_F(Calibration, AnewOutlastsALogOutToo) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    ASSERT_TRUE(Panel());
+    Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
+    TypePlaceOf({0, 0});
+    Panel()->TakeTyped();
+    TPuntoCoord before, after;
+    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({200, 200}, before));
+    KeepUnsavedChanges(*view);
+    Button("BotCancelar");
+    ASSERT_FALSE(Panel());
+    PutBackUnsavedChanges(*view);
+    TMapa* const map = view->Datos().Mapas().Busca_Mapa((folder + "scan.IMP").c_str());
+    ASSERT_TRUE(map && map->Modificado() && map->image);
+    ASSERT_TRUE(map->bitmap_a_Coord({200, 200}, after));
+    EXPECT_LT(Distancia(before, after), 1);
+}
+
 TEST_F(Calibration, ByTwoPointsInDegreesTheMapLiesAsItsFileOpens) {
     AddTwoPoints();
     Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::ProjectionPage);

@@ -306,6 +306,11 @@ bool TCFrame_Calibrar_Inferior::IsChanged() {
     return !begun_ || (page && page->Frame_Coordenadas->Touched()) || !(Present() == *begun_);
 }
 
+void TCFrame_Calibrar_Inferior::TakeTyped() {
+    Lee_Pagina(false);
+    if (Map() && before_ && IsChanged()) Map()->TeModifique();  // a map without a file is kept anyhow
+}
+
 bool TCFrame_Calibrar_Inferior::QueryClose() {
     // "Leave the calibration without saving it?"
     return saved_ || !Map() || !IsChanged() || forms::AskCarefully(PtrIdiomaDef->Mapas[41]);

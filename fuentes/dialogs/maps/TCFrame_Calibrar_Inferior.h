@@ -48,6 +48,7 @@ public:
     const TProyeccion& Projection() const { return projection_; }
 
     bool Lee_Pagina(bool messages);  // into the map, which is then shown anew
+    void TakeTyped();                // before the program ends unasked, which keeps what was changed
     void Set_Pagina_Activa(int page);
     void Next();
     void TabLeft();  // these two: the user turns the pages by their tabs
