@@ -393,18 +393,31 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
     }
 }
 
-TEST_F(Editing, ADrawnTrackAndARecordingJoinWhereTheyMeet) {
-    for (const bool drawn_first : {true, false}) {
-        TVolGPS plan, ride;
-        FillStraight(plan, 4, 100, drawn_first ? 0 : 300), FillStraight(ride, 4, 100, drawn_first ? 300 : 0);
-        for (TPuntVol& point : plan.puntos) point.Temps = TTemps(kNoon + 1000);  // when it was drawn
-        plan.TeModifique();
-        TVolGPS &whole = drawn_first ? plan : ride, &added = drawn_first ? ride : plan;
+TEST_F(Editing, ADrawnTrackJoinsWhereItMeetsAndItsTimeCountsNowhere) {
+    struct Case {
+        int points;
+        bool base_drawn, other_drawn;
+        const char* shape;
+        double seconds;
+    };
+    const Case cases[] = {{4, true, false, "S0 1 2 3|S3 4 5 6", 30},
+                          {4, false, true, "S0 1 2 3|S3 4 5 6", 30},
+                          {4, true, true, "S0 1 2 3|S3 4 5 6", 0},
+                          {2, false, true, "S0 1|S1 2", 10}};
+    for (const auto& [points, base_drawn, other_drawn, shape, seconds] : cases) {
+        TVolGPS track, other;
+        FillStraight(track, points), FillStraight(other, points, 100, 100 * (points - 1));
+        const auto draw = [](TVolGPS& drawn, double when) {
+            for (TPuntVol& point : drawn.puntos) point.Temps = TTemps(kNoon + when);
+            drawn.TeModifique();
+        };
+        if (base_drawn) draw(track, 1000);
+        if (other_drawn) draw(other, -1000);
         TParamsInsertaHijo where;
         DString message;
-        ASSERT_TRUE(whole.Inserta_Hijo(added, where, message));
-        EXPECT_EQ(Shape(whole), "S0 1 2 3|S3 4 5 6");
-        EXPECT_EQ(whole.Duracion(), 30);
+        ASSERT_TRUE(track.Inserta_Hijo(other, where, message));
+        EXPECT_EQ(Shape(track), shape);
+        EXPECT_EQ(track.Duracion(), seconds);
     }
 }
 

@@ -102,13 +102,12 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
-bool IsRecorded(const TVolGPS& track) {
-    return track.NumeroPuntos() && !track.sin_fecha && !track.duracion_nula;
-}
+// All points of a drawn one have the time of its drawing, or none.
+bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }
 
-// It says nothing beside the times of a recording.
+// When it was drawn says nothing beside the times of another one.
 void ForgetDrawingTime(TVolGPS& track) {
-    if (!track.duracion_nula) return;
+    if (track.sin_fecha) return;
     for (TPuntVol& point : track.puntos) point.Temps = {};
     track.TeModifique();
 }
@@ -121,7 +120,7 @@ bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     TVolGPS added;  // an undo brings the other one back
     added.Asigna_Vuelo(other);
     added.color = other.color;  // which its section keeps
-    if (IsRecorded(track) || IsRecorded(other)) ForgetDrawingTime(track), ForgetDrawingTime(added);
+    ForgetDrawingTime(IsRecorded(other) ? track : added);
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(added);
     const TStringNomFitx name = track.nombre;
