@@ -7,6 +7,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/GroundHeights.h"
 #include "elements/fields/Fields.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"
@@ -323,6 +324,36 @@ TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
     EXPECT_FALSE(Own().Track_Grabacion);
     EXPECT_EQ(Read(file)->NumeroPuntos(), points);
     EXPECT_FALSE(view->Busca_Elemento_GPS_nom(file));
+}
+
+TEST_F(MovingMap, ATripThatRestsCanBeSavedElsewhereAndEndsThere) {
+    const auto isOffered = [&] {
+        TVectorComandas menu;
+        Recording().SetMenuPopup(menu, CME_Tree, -1);
+        bool found = false;
+        for (const TItemComanda& item : menu) {
+            if (!item.submenu) continue;
+            for (const TItemComanda& below : *item.submenu) found |= below.id == CMD_SaveTrackAs;
+        }
+        return found;
+    };
+    const std::string file = docs / "trip.gpx";
+    NomArchivos_SetCallbackFileOpen(
+        [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = file.c_str(); });
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 50});
+    EXPECT_FALSE(isOffered());
+    Own().Desactivate();
+    EXPECT_TRUE(isOffered());
+    view->Ejecuta_Comanda_Obj(CMD_SaveTrackAs, &Recording());
+    NomArchivos_SetCallbackFileOpen({});
+
+    Stand({0, 50});
+    Run(CMD_RecordTrip);
+    Go({0, 100});
+    EXPECT_STRNE(Recording().nombre, file.c_str());
+    EXPECT_EQ(Read(file.c_str())->NumeroPuntos(), 10);
 }
 
 TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {

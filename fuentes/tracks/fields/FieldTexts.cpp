@@ -65,6 +65,11 @@ bool IsGrowing(const TVolGPS& track) {
     return track.en_vivo && (track.otra_parte || (track.datos_movil && Config->Estado_Ploteo != 0));
 }
 
+bool IsLeftOpen(const TVolGPS& track) {
+    return IsGrowing(track) && !track.otra_parte && !track.bits.autoguardar &&
+           !track.datos_movil->IsVisible();
+}
+
 void DescribeLineStyle(TVolGPS& track, TValCampo& value) {
     track.GetValorStringCampo(CAMPO_TrackLineStyle, value);
     if (!value.dib) value.dib = StandardIDCStyles.GetDibLineStyleId(value.AsInteger(), -1);

@@ -62,7 +62,8 @@ DString TimeZoneText(const TVolGPS& track);
 bool ReadTimeZone(const CDString& text, TDifTemps& offset);  // what that writes, or its last word
 // A time that the user typed as the track's own are shown: in its zone, else the computer's on that day.
 TTempsUTC TypedMoment(const TVolGPS& track, const TTemps& typed);
-bool IsGrowing(const TVolGPS& track);  // not once its recording has been stopped
+bool IsGrowing(const TVolGPS& track);   // not once its recording has been stopped
+bool IsLeftOpen(const TVolGPS& track);  // ... but its GPS is off
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value);  // the name and picture of its number
 void DescribeAttachments(TContenedor* files, TValCampo& value);

@@ -36,7 +36,7 @@ void AddFileMenu(Menu& menu, const TVolGPS& track, bool in_tree) {
     Add(file, {CMD_DeleteFromDisk}, is_file && !track.bits.save_prohibido);
     Add(file, {CMD_CloseAllOtherTracks}, is_file && in_tree);
     Add(file, {CMD_SaveTrack}, is_file && saveable);
-    Add(file, {CMD_SaveTrackAs}, saveable && !IsGrowing(track));
+    Add(file, {CMD_SaveTrackAs}, saveable && (!IsGrowing(track) || IsLeftOpen(track)));
     Add(file, {CMD_Rename}, saveable);
     menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, SUBMENU_File);  // "File"
 }

@@ -18,6 +18,7 @@
 #include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/editing/TrackTools.h"
+#include "tracks/fields/FieldTexts.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
 #include "view/StatusTexts.h"
@@ -361,6 +362,8 @@ CommandRows TrackCommands() {
         TrackRow(CMD_SaveTrackAs,
                  [](CommandCall& call, TVolGPS& track) {
                      if (track.descargando) return;
+                     // Else it would go on in its new file.
+                     if (IsLeftOpen(track)) call.view.Ejecuta_Comanda(CMD_StopRecording);
                      track.Anula_Nombre_Logbook();
                      call.view.SaveFileAs(track);
                  }),
