@@ -415,9 +415,16 @@ TEST_F(Editing, ADrawnTrackJoinsWhereItMeetsAndItsTimeCountsNowhere) {
         if (other_drawn) draw(other, -1000);
         TParamsInsertaHijo where;
         DString message;
+        TVolGPS first, second;
+        first.Asigna_Vuelo(track), second.Asigna_Vuelo(other);
         ASSERT_TRUE(track.Inserta_Hijo(other, where, message));
         EXPECT_EQ(Shape(track), shape);
         EXPECT_EQ(track.Duracion(), seconds);
+        VectorP<TVolGPS> both(2, 2, false);
+        both.Anyade(first), both.Anyade(second);
+        ASSERT_TRUE(Une_Tracks(both, message, false, true, true));
+        EXPECT_EQ(both[0].Duracion(), seconds);
+        EXPECT_EQ(other.Duracion(), other_drawn ? 0 : 10 * (points - 1));
     }
 }
 
