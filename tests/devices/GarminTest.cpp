@@ -192,6 +192,11 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
         const TListaProtocolos::DirectUnit direct(UNIT_Garmin, "HIKER");
         EXPECT_TRUE(Protocolo.Pregunta_Version(version) && version.version == "Hiker 290");
         EXPECT_TRUE(version.name == "Hiker" && version.software == "2.90");
+        PutFile(unit / "GARMIN/garmindevice.XML",
+                "<Device><MassStorageMode><DataType><Name>FIT_TYPE_6</Name>" +
+                    File("InputToUnit", "Garmin/NewFiles", "FIT") + "</DataType></MassStorageMode></Device>");
+        EXPECT_FALSE(SendTrack(NewTrack("course.trk")));
+        EXPECT_THAT(Said(), HasSubstr("no folder for this kind"));
         remove_all(unit);
         EXPECT_FALSE(Protocolo.Pregunta_Version(version));
     }

@@ -184,6 +184,14 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
     EXPECT_EQ(track.nombre, "a joined.trk");
 
+    TVolGPS morning, evening;  // its first fix came late
+    FillStraight(morning, 3), FillStraight(evening, 3, 100, 300, 100);
+    evening.puntos[0].Temps = 0, evening.TeModifique();
+    VectorP<TVolGPS> day(2, 2, false);
+    for (TVolGPS* each : {&morning, &evening}) day.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(day, error, false, true, false));
+    EXPECT_EQ(&day[0], &morning);
+
     TVolGPS planned, walked;
     FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);
     for (TPuntVol& point : planned.puntos) point.Temps = 0;
@@ -415,9 +423,16 @@ TEST_F(Editing, ADrawnTrackJoinsWhereItMeetsAndItsTimeCountsNowhere) {
         if (other_drawn) draw(other, -1000);
         TParamsInsertaHijo where;
         DString message;
+        TVolGPS first, second;
+        first.Asigna_Vuelo(track), second.Asigna_Vuelo(other);
         ASSERT_TRUE(track.Inserta_Hijo(other, where, message));
         EXPECT_EQ(Shape(track), shape);
         EXPECT_EQ(track.Duracion(), seconds);
+        VectorP<TVolGPS> both(2, 2, false);
+        both.Anyade(first), both.Anyade(second);
+        ASSERT_TRUE(Une_Tracks(both, message, false, true, true));
+        EXPECT_EQ(both[0].Duracion(), seconds);
+        EXPECT_EQ(other.Duracion(), other_drawn ? 0 : 10 * (points - 1));
     }
 }
 

@@ -1533,15 +1533,22 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         EXPECT_EQ(Own().Itinerario_Paso, next);
     }
-    for (const int next : {0, 1}) {  // begun before the first fix, or gone on with after a power cut
+    // Begun before the first fix, or gone on with after a power cut; the last one was planned by road.
+    for (const auto& [next, planned] : {std::pair(0, false), {1, false}, {1, true}}) {
+        for (int i = 0; planned && i < 2; i++) {
+            auto* way = new TPolilineaCoords(nullptr);
+            for (const int end : {i, i + 1}) way->AddVertex(tour[end].Coord);
+            tour.Inserta_Polilinea(way, i, false);
+        }
         Run(CMD_EndNavigation);
         Go({0, 770}, 10);
         Own().Tiene_Posicion = false;
         Ini_Navegacion_Ruta(*view, tour, next ? next : kWhereOneIs);
         Own().resumes = next > 0;
         Go({0, 790}, 10);
-        EXPECT_EQ(Own().Itinerario_Paso, next);  // though he is beside the last leg
+        EXPECT_EQ(Own().Itinerario_Paso, next) << planned;  // though he is beside the last leg
     }
+    for (int i = 0; i < 2; i++) tour.Inserta_Polilinea(nullptr, i, false);
     const auto park = [&](int seconds) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;

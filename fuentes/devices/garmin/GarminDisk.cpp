@@ -146,14 +146,16 @@ void GarminDisk::ReadRoutes(VectorP<TRuta>& routes, TEventoGPSMonitor& monitor) 
 
 // ---- Writing
 
-// The entry of that extension, else one for GPX, else the first.
+// The entry of that extension, else one for GPX, else the first. In FIT files units take only courses, which
+// aren't written here.
 const GarminDisk::Entry& GarminDisk::Target(const TFileTypeGarminUSB& type, const char* extension) {
-    // "The GPS has no folder"
-    if (type.empty()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22109], "");
     for (const char* wanted : {extension, "GPX"})
         for (const Entry& entry : type)
             if (!entry.extension.Strcmpi(wanted)) return entry;
-    return type.front();
+    for (const Entry& entry : type)
+        if (entry.extension.Strcmpi("FIT")) return entry;
+    // "The GPS has no folder"
+    throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22109], "");
 }
 
 void GarminDisk::Write(const TVolGPS& track, TEventoGPSMonitor& monitor) const {

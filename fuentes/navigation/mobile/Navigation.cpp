@@ -346,7 +346,8 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool hasBegun = Indice_Ruta >= 0;
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
-    const int window = !mayLookAhead ? kThisLeg : widest || !hasBegun ? kWholeLine : kThreeLegs;
+    const bool keepsStop = awaitsRoads && hasBegun && !line.EsTrack();  // a later leg may be nearer
+    const int window = !mayLookAhead || keepsStop ? kThisLeg : widest || !hasBegun ? kWholeLine : kThreeLegs;
     if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         const int last = Registro.EsVarnoGPS_Ulsen() ? 0 : INT_MAX;  // no pilot's turnpoint is left out
         if (const int leg =

@@ -102,27 +102,13 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
-// All points of a drawn one have the time of its drawing, or none.
-bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }
-
-// When it was drawn says nothing beside the times of another one.
-void ForgetDrawingTime(TVolGPS& track) {
-    if (track.sin_fecha) return;
-    for (TPuntVol& point : track.puntos) point.Temps = {};
-    track.TeModifique();
-}
-
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
     if (IsRecorded(track) && IsRecorded(other))
         return AddRecording(track, other), SettleLinks(track, track), true;
-    TVolGPS added;  // an undo brings the other one back
-    added.Asigna_Vuelo(other);
-    added.color = other.color;  // which its section keeps
-    ForgetDrawingTime(IsRecorded(other) ? track : added);
     VectorP<TVolGPS> both(2, 2, false);
-    both.Anyade(track), both.Anyade(added);
+    both.Anyade(track), both.Anyade(other);
     const TStringNomFitx name = track.nombre;
     const bool was_new = track.bits.nuevo;
     const bool joined = Une_Tracks(both, message, false, false, true);

@@ -1,5 +1,7 @@
 #include "tracks/editing/TrackTools.h"
 
+#include <span>
+
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -14,8 +16,22 @@ namespace {
 
 using Tracks = VectorP<TVolGPS>;
 
+// When it was drawn says nothing beside the times of another one.
+void ForgetDrawingTime(const TVolGPS& drawn, std::span<TPuntVol> its_points) {
+    if (drawn.sin_fecha || IsRecorded(drawn)) return;
+    for (TPuntVol& point : its_points) point.Temps = {};
+}
+
 void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, bool keep_sections) {
     ImportPoints(base, other, 0, INT_MAX, at_end, reversed, keep_sections);
+    const size_t count = other.puntos.Block().size();
+    ForgetDrawingTime(other, at_end ? base.puntos.Block().last(count) : base.puntos.Block().first(count));
+}
+
+// Before others are added to it.
+void SettleTimeOfFirst(Tracks& tracks) {
+    for (const TVolGPS& track : tracks)
+        if (IsRecorded(track)) return ForgetDrawingTime(tracks[0], tracks[0].puntos.Block());
 }
 
 // The first track keeps its direction. It also begins the whole where the ends meet, as in a round tour.
@@ -67,6 +83,7 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
         waiting.erase(waiting.begin() + ptrdiff_t(winner));
     }
 
+    SettleTimeOfFirst(tracks);
     auto first = std::ranges::find(chain, &tracks[0], &Piece::track);
     const double opening = Distancia(chain.back().Place(true), chain.front().Place(false));
     double longest = 0;  // a short way that leads on has its ends near each other, too
@@ -109,17 +126,20 @@ bool IsOneSignedRecording(const Tracks& in_order) {
 bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<TVolGPS*> order;
     while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
-    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos[0].Temps.segs; });
+    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos.TimeAt(0); });
     for (TVolGPS* track : order) tracks.Anyade(track);
 
     for (int i = 1; i < tracks.Numero(); i++) {
-        if (tracks[i - 1].puntos.Last().Temps <= tracks[i].puntos[0].Temps) continue;
+        const PointBlock &before = tracks[i - 1].puntos, &next = tracks[i].puntos;
+        if (before.TimeOf(before.Last()) <= next.TimeAt(0)) continue;
         error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
                        tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
         return false;
     }
     const bool sign = IsOneSignedRecording(tracks);
+    SettleTimeOfFirst(tracks);
     for (int i = 1; i < tracks.Numero(); i++) Append(tracks[0], tracks[i], true, false, keep_sections);
+    FillTimes(tracks[0]);
     if (sign) tracks[0].Firma_Vuelo_VarnoGPS();
     return true;
 }
@@ -167,6 +187,8 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
         ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
     return true;
 }
+
+bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }
 
 void AddRecording(TVolGPS& track, const TVolGPS& other) {
     Append(track, other, track.puntos[0].Temps <= other.puntos[0].Temps, false, true);

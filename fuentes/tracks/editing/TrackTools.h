@@ -13,8 +13,11 @@ class TVolGPS;
 // `save_others` offers the other ones for saving.
 bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections);
 
-// Adds a recording to another, before or behind it as it began earlier or later: none is turned round. Both
-// have points with times.
+// Whether its times tell when somebody was there: all points of a drawn track have that of its drawing, or
+// none.
+bool IsRecorded(const TVolGPS& track);
+
+// Adds a recording to another, before or behind it as it began earlier or later: none is turned round.
 void AddRecording(TVolGPS& track, const TVolGPS& other);
 
 // For a file with a part of the track.
