@@ -389,6 +389,32 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
     FileDialog::Answer = nullptr;
 }
 
+// It isn't an export, as there the old file doesn't get the changes.
+TEST_F(Savers, GoOnUnderANewNameOfTheSameKind) {
+    const std::string place =
+        "<Placemark><name>Mill</name><Point><coordinates>7,45</coordinates></Point></Placemark>";
+    const std::string way =
+        "<Placemark><LineString><coordinates>7,45 7,46</coordinates></LineString></Placemark>";
+    for (const std::string& content : {place, way, place + way}) {
+        SCOPED_TRACE(content);
+        const TStringNomFitx old = (folder / "old.kml").c_str(), fresh = (folder / "new.kml").c_str();
+        PutFile(old.c_str(), "<kml><Document>" + content + "</Document></kml>");
+        TElementoGPS* const e = document->Abrir_Perfil_xml(old, error, nullptr);
+        ASSERT_TRUE(e) << error.c_str();
+        FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(fresh), true; };
+        messages.clear();
+        for (int time : {1, 2}) {  // then it has written the file itself, and asks no more
+            e->TeModifique();
+            EXPECT_TRUE(ElemsIO.Guarda_Elemento(*e)) << time;
+            EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't hold all of this"))) << time;
+            EXPECT_EQ(e->nombre, fresh) << time;
+            EXPECT_FALSE(e->Modificado()) << time;
+        }
+        std::filesystem::remove(fresh.c_str());
+    }
+    FileDialog::Answer = nullptr;
+}
+
 TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     ASSERT_TRUE(SaveTrack((folder / "a.trk").c_str(), kSmall, error));
     auto& track = dynamic_cast<TVolGPS&>(

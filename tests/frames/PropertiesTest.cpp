@@ -281,6 +281,10 @@ TEST_F(Properties, EditsTextsInPlace) {
     EXPECT_LE(text->PositionToCoords(text->GetLastPosition()).y + text->GetCharHeight(), text->GetSize().y);
     Keys("\x1b");
     EXPECT_EQ(e->changes, 1);
+    ClickRow(Row(memo).rowRect);
+    Keys("s");
+    EXPECT_TRUE(text->GetValue().EndsWith("mill and backs"));  // typed on its row, it goes on
+    Keys("\x1b");
 
     ClickRow(Row(texto).rowRect);
     wxKeyEvent letter(wxEVT_CHAR);

@@ -184,6 +184,14 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
     EXPECT_EQ(track.nombre, "a joined.trk");
 
+    TVolGPS morning, evening;  // its first fix came late
+    FillStraight(morning, 3), FillStraight(evening, 3, 100, 300, 100);
+    evening.puntos[0].Temps = 0, evening.TeModifique();
+    VectorP<TVolGPS> day(2, 2, false);
+    for (TVolGPS* each : {&morning, &evening}) day.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(day, error, false, true, false));
+    EXPECT_EQ(&day[0], &morning);
+
     TVolGPS planned, walked;
     FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);
     for (TPuntVol& point : planned.puntos) point.Temps = 0;

@@ -601,6 +601,15 @@ TEST_F(MovingMap, WhoStandsKeepsHisPlaceIfHeLikes) {
     EXPECT_NEAR(Distancia(At(here), Own().Ultimo()), 0, 0.1);
 }
 
+TEST_F(MovingMap, AWaypointOfOneWhoStandsIsTheMeanOfHisPlacesThere) {
+    for (const Spot& parked : {Spot(0, 0), Spot(1500, 0)}) {  // the receiver was off on the way
+        for (int i = 0; i < 20; i++) Stand(parked + Spot{i < 10 ? 4.0 : -4.0, 0});
+        Run(CMD_NewWaypointAtMyPosition);
+        const TBalizas& marks = *document->BalizasUserA();
+        EXPECT_LT(Distancia(marks[marks.Numero() - 1].Coord, At(parked)), 1) << parked.x;
+    }
+}
+
 TEST_F(MovingMap, WhoStandsHasTheCourseOfHisLastSteps) {
     const auto wander = [&] {
         const Spot middle = here;

@@ -92,6 +92,11 @@ void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) 
     run.placed++;
 }
 
+double FromTimeOfDay(const TTempsUTC& moment, double seconds) {
+    constexpr double kDay = 24 * 3600;
+    return std::abs(std::remainder(moment.Segs1970() - seconds, kDay));
+}
+
 std::unique_ptr<TBalizas> FileNamedAfter(const TStringNomFitx& folder) {
     auto file = std::make_unique<TBalizas>();
     file->Set_Default_New_Name();
@@ -114,10 +119,15 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 bool TDades::WhenTaken(const TFoto& photo, TTempsUTC& moment) const {
     TTempsLocal taken;
     if (DString error; !photo.exif.GetDate(taken, error)) return false;
-    if (const auto zone = photo.exif.GetTimeZone(); zone && !offset)
+    if (const auto zone = photo.exif.GetTimeZone())
         Pasa_a_UTC(taken, moment, *zone);
     else
-        moment = TypedMoment(*track, taken + offset.value_or(0));
+        moment = TypedMoment(*track, taken);
+    if (!offset) return true;
+    const TTempsUTC corrected = TypedMoment(*track, taken + *offset);
+    const auto satellites = photo.exif.GetSatelliteSeconds();
+    if (!satellites || FromTimeOfDay(corrected, *satellites) <= FromTimeOfDay(moment, *satellites))
+        moment = corrected;
     return true;
 }
 

@@ -17,7 +17,8 @@ struct TDades {
     TVolGPS* track = nullptr;
     std::vector<TFoto*> photos = {};
     // Added to the camera's clock to get the track's local time. Without one that clock was right: it showed
-    // this time, or that of the zone which the photo names.
+    // this time, or that of the zone which the photo names. So was the clock of a phone beside the camera:
+    // the satellites' time in its photos tells.
     std::optional<TDifTemps> offset = {};
     bool attach = false;  // each file to the track's next point, whose place the photo then takes
     bool place = false;

@@ -190,6 +190,14 @@ std::optional<TDifTemps> TJpegExif::GetTimeZone() const {
     return TDifTemps(side == '+' ? -ahead : ahead);
 }
 
+std::optional<double> TJpegExif::GetSatelliteSeconds() const {
+    const TTifTag* const tag = BuscaTag(EXIF_Gps, TAG_GpsTime);
+    const std::vector<double> clock = tag ? tag->GetURationals() : std::vector<double>();
+    if (clock.size() < 3) return {};
+    const double seconds = clock[0] * 3600 + clock[1] * 60 + clock[2];
+    return seconds ? std::optional(seconds) : std::nullopt;  // 0: they weren't heard
+}
+
 bool TJpegExif::SetDate(const TTempsLocal& date, DString&) {
     SetTag(TTifTag::Text(EXIF_Photo, TAG_DateTimeOriginal, DateText(date) + '\0'));
     return true;

@@ -33,6 +33,8 @@ public:
 
     bool GetDate(TTempsLocal& date, DString& error) const override;
     std::optional<TDifTemps> GetTimeZone() const;  // UTC minus the clock of GetDate; most cameras don't tell
+    // Of the UTC day, by the satellites: some cameras are a day off with their date.
+    std::optional<double> GetSatelliteSeconds() const;
     bool SetDate(const TTempsLocal& date, DString& error) override;
     int GetOrientation() const override;
     void SetOrientation(char code) override;

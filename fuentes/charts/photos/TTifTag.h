@@ -18,6 +18,7 @@ enum ExifTag : uint16_t {
     TAG_GpsLongitude = 4,
     TAG_GpsAltitudeRef = 5,
     TAG_GpsAltitude = 6,
+    TAG_GpsTime = 7,
     TAG_GpsDatum = 18,
     TAG_GpsProcessingMethod = 27,
     TAG_StripOffsets = 273,

@@ -162,17 +162,22 @@ DString LossText(const TStringNomFitx& file, const DString& lost) {
     return DString().Dsprintf(PtrIdiomaDef->DudazUZI[20209], file.nom_fitx_ext().c_str(), lost.c_str());
 }
 
+// A part of a file is an export; so may a map be that is written smaller.
+static bool IsOfOwnKind(const TElementoGPS& e, const TStringNomFitx& own, const TStringNomFitx& file) {
+    return file == own || (e.IsFile() && e.Tipo() != OBJ_Map && file.es_extension(own.extension()));
+}
+
 static bool BecomesOwn(TElementoGPS& e, const TStringNomFitx& file) {
     const TStringNomFitx own = std::exchange(e.nombre, file);
     const bool natural = e.NombreElemNatural();
     e.nombre = own;
-    return natural || file == own;
+    return natural || IsOfOwnKind(e, own, file);
 }
 
-// The last losses that the user agreed to. That file has none of it any more, so it is asked about no more.
-static std::string& AgreedLoss(TElementoGPS& e) {
-    static std::map<ElementNumber, std::string> agreed;
-    return agreed[NumberOfElement(&e)];
+// What its file lost when it was last saved. It has none of it any more, so it is asked about no more.
+static std::string& LastLoss(TElementoGPS& e) {
+    static std::map<ElementNumber, std::string> losses;
+    return losses[NumberOfElement(&e)];
 }
 
 static std::string LossIn(const TStringNomFitx& file, const DString& lost) {
@@ -183,21 +188,18 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
     const DString lost = BecomesOwn(e, file) ? LostInFile(e, file, options) : DString();
     if (!lost.strlen()) return ANSWER_Yes;
     // "Save it all the same?..."
-    const int answer =
-        ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
-                                                  << PtrIdiomaDef->DudazUZI[20210],
-                             PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
-    if (answer == ANSWER_Yes) AgreedLoss(e) = LossIn(file, lost);
-    return answer;
+    return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
+                                                     << PtrIdiomaDef->DudazUZI[20210],
+                                PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
 }
 
-// ... and that the user hasn't agreed to.
+// What it would lose beyond that.
 static DString LostInOwnFile(TElementoGPS& e) {
     // That of a new element may be another's.
     const bool own =
         e.nombre.strlen() && (!e.bits.nuevo || TFitxUtils::Verifica_Existencia_Archivo(e.nombre));
     const DString lost = own ? LostInFile(e, e.nombre) : DString();
-    return AgreedLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
+    return LastLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
 }
 
 bool SaveInOwnFile(TElementoGPS& e) {
@@ -240,7 +242,7 @@ static bool SaveOne(TElementoGPS& e, const TStringNomFitx& name, DString& error,
     }
     FileStamps::Remember(name);
     if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = name;
-    if (e.NombreElemNatural() || name == old) return e.TeGuarde(), true;
+    if (e.NombreElemNatural() || IsOfOwnKind(e, old, name)) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.
     e.nombre = old;
     e.bits.modificado = changed;
@@ -357,7 +359,10 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& name, TElementoGPS&
     reasonTaker = taker;
     if (!ok) return TellFailure(error);
     replaced.FileWasReplaced();
-    if (elsewhere && e.nombre.View() == name.View()) ForgetReadOnlyFile(e);
+    if (e.nombre.View() == name.View()) {
+        LastLoss(e) = LossIn(name, LostInFile(e, name));
+        if (elsewhere) ForgetReadOnlyFile(e);
+    }
     MessageBoxIO2(ok, error);
     return ok;
 }

@@ -378,7 +378,11 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key
     previousText_ = text;
     const TElementoGPS *const edited = element_, *const former = refused_.element;
     const bool again = former && former == edited && refused_.field == field_;
-    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : text));
+    wxString shown = again ? refused_.text : text;
+    if (key && magnitude_ != MAG_Memo)
+        shown.clear();  // a letter takes the place of a name, but not of a note
+    if (key) shown += wxUniChar(key);
+    memo->ChangeValue(shown);
     memoPlace_ = r;
     PlaceMemo();
     memo->Show();

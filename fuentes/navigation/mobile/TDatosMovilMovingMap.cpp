@@ -19,6 +19,7 @@ constexpr double kLeastDelay = 0.5;
 constexpr unsigned kViewedForMs = 900;
 constexpr float kOnTheGround = 100;  // metres above it, for all but aircraft
 constexpr int kLeastPositionsForMean = 10;
+constexpr double kFarthestFromFirst = 50;  // metres: a receiver that stands wanders less
 constexpr double kSilenceWorthTelling = 5;
 constexpr int kFollowsIn3D = 2;  // a bit of the view's mode
 constexpr const char *kSection = "TiempoReal", *kHighestPower = "Append_HighestPower";
@@ -27,15 +28,16 @@ constexpr const char *kSection = "TiempoReal", *kHighestPower = "Append_HighestP
 
 void TStatsPuntoParado::Anyade(const TPuntoCoord& position, float speed) {
     if (speed > Config->TiempoReal.MinSpeed_Moving2) return Vacia();
-    if (!count++) firstLon = position.Lon();
-    lonSum += std::remainder(position.Lon() - firstLon, 360);
+    if (count && Distancia(first, position) > kFarthestFromFirst) Vacia();  // the receiver was off on the way
+    if (!count++) first = position;
+    lonSum += std::remainder(position.Lon() - first.Lon(), 360);
     latSum += position.Lat();
 }
 
 bool TStatsPuntoParado::GetCoordsParado(TPuntoCoord& mean) const {
     if (count < kLeastPositionsForMean) return false;
     const float altitude = mean.alt;
-    mean.SetDegrees(std::remainder(firstLon + lonSum / count, 360), latSum / count);
+    mean.SetDegrees(std::remainder(first.Lon() + lonSum / count, 360), latSum / count);
     mean.alt = altitude;
     return true;
 }

@@ -83,7 +83,8 @@ struct TStatsPuntoParado {
     void Anyade(const TPuntoCoord& position, float speed);
     bool GetCoordsParado(TPuntoCoord& mean) const;  // false: too few positions yet
 
-    double firstLon = 0, lonSum = 0, latSum = 0;  // degrees; longitudes count from the first one
+    TPuntoCoord first;
+    double lonSum = 0, latSum = 0;  // degrees; longitudes count from the first one
     int count = 0;
 };
 

@@ -126,11 +126,12 @@ bool IsOneSignedRecording(const Tracks& in_order) {
 bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<TVolGPS*> order;
     while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
-    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos[0].Temps.segs; });
+    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos.TimeAt(0); });
     for (TVolGPS* track : order) tracks.Anyade(track);
 
     for (int i = 1; i < tracks.Numero(); i++) {
-        if (tracks[i - 1].puntos.Last().Temps <= tracks[i].puntos[0].Temps) continue;
+        const PointBlock &before = tracks[i - 1].puntos, &next = tracks[i].puntos;
+        if (before.TimeOf(before.Last()) <= next.TimeAt(0)) continue;
         error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
                        tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
         return false;

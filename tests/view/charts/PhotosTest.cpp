@@ -272,7 +272,12 @@ TEST_F(Photos, ACameraFollowsSummerTimeAndRestsBetweenRecordings) {
 
 TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
-    Photo("trip/a.jpg", " -DateTimeOriginal='2023:06:01 17:30:10' -OffsetTimeOriginal=+05:30 ");
+    const std::string abroad = " -DateTimeOriginal='2023:06:01 17:30:10' ";
+    Photo("trip/a.jpg", abroad + "-OffsetTimeOriginal=+05:30 ");
+    Photo("trip/hears satellites.jpg", abroad + "-GPSTimeStamp=12:00:08 ");
+    Photo("trip/hears none.jpg", abroad + "-GPSTimeStamp=00:00:00 ");
+    Photo("trip/phone.jpg",
+          " -DateTimeOriginal='2023:06:01 14:00:10' -OffsetTimeOriginal=+02:00 -GPSTimeStamp=12:00:08 ");
     TDades run{.track = &track, .place = true};
     run.photos.push_back(Folder().Photos()[0].get());
     TTempsUTC taken;
@@ -281,8 +286,10 @@ TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared
     unir(run);
     EXPECT_EQ(run.placed, 1);
     run.offset = -5.5 * 3600 - track.Hora_Local_Vol();
-    ASSERT_TRUE(run.WhenTaken(*run.photos[0], taken));
-    EXPECT_EQ(taken.Segs1970(), noon + 10);
+    for (const auto& photo : Folder().Photos()) {
+        EXPECT_TRUE(run.WhenTaken(*photo, taken));
+        EXPECT_EQ(taken.Segs1970(), noon + 10) << photo->nombre;
+    }
 }
 
 TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
