@@ -1063,6 +1063,15 @@ TEST_F(Driving, ANewRoadRouteKeepsTheStopsThatWereTyped) {
         ASSERT_TRUE(route.roadPath);
         EXPECT_STREQ(route[0].nombre, "Hotel");
         EXPECT_TRUE(clicks || route[route.Numero() - 1].nombre == DString("Garage"));
+        const int planned = route.Numero();
+        type("Shop", {500, 1500});
+        ASSERT_TRUE(route.roadPath);
+        EXPECT_GT(route.Numero(), planned + 1);  // turns lie between
+        EXPECT_STREQ(route[0].nombre, "Hotel");
+        EXPECT_STREQ(route[route.Numero() - 1].nombre, "Shop");
+        Run(CMD_Undo);
+        ASSERT_TRUE(route.roadPath);
+        EXPECT_EQ(route.Numero(), planned);
         Run(CMD_Undo);
         ASSERT_EQ(route.Numero(), 1);
         EXPECT_STREQ(route[0].nombre, "Hotel");

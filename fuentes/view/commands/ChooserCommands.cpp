@@ -128,13 +128,14 @@ void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
     if (!TForm_Seleccion_Baliza().Ejecuta(copies, WaypointsFor(call), true) || !copies.Numero()) return;
 
     if (auto* route = static_cast<TRuta*>(static_cast<TElementoGPS*>(existing))) {
+        const bool isPlanned = call.view.Tool<RoadRouteDraft>().Plans(*route);
         ChangeElement(call.view, *route, [&] {
             route->roadPath.reset();
             route->Anyade(copies);
             route->TeModifique();
             return true;
         });
-        call.view.Tool<RoadRouteDraft>().StopsAdded(*route);
+        if (isPlanned) call.view.Tool<RoadRouteDraft>().StopsAdded(*route);
         return;
     }
     chosen->Set_Default_New_Name();

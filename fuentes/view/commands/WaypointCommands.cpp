@@ -170,7 +170,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     view.Datos().undo.Forget(waypoint);  // what was typed goes with it
     if (confirmed) {
         Announce(call, waypoint);
-        view.Tool<RoadRouteDraft>().StopsAdded(*list);
+        if (RoadRouteDraft& roads = view.Tool<RoadRouteDraft>(); roads.Plans(*list)) roads.StopsAdded(*list);
         call.made = alive;  // null: the way along the roads took its place
         return;
     }

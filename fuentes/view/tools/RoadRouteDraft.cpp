@@ -135,6 +135,22 @@ void TakeWay(TRuta& route, TRuta& found) {
     route.TeModifique();
 }
 
+// Neither the one that is followed, nor by boat.
+bool IsPlannedAgain(TVisor_VarnoGPS& view, const TRuta* route) {
+    const Mobile* const mobile = SelectedMobile(view);
+    return route && route->roadPath && !(mobile && mobile->Ruta_Nav == route) &&
+           Config->TiempoReal.Vehicle_Type != VEHICLE_Boat;
+}
+
+// By its stops, in the colour and width that `found` has. False: it stays as it is.
+bool PlanAgain(TVisor_VarnoGPS& view, TRuta& route, TRuta& found, bool grouped = false) {
+    const RefElemento alive = &route;
+    if (route.Numero() < 2 || !FindWayBy(view, StopsOf(route), found) || !alive) return false;
+    view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
+    return ChangeElement(
+        view, route, [&] { return TakeWay(route, found), true; }, grouped);
+}
+
 double BetweenTurns(const TRuta& route) {
     double metres = 0;
     for (int i = 1; i < route.Numero(); i++) metres += Distancia(route[i - 1].Coord, route[i].Coord);
@@ -216,15 +232,24 @@ void RoadRouteDraft::Clicked(TElementoGPS& edited) {
     view_.Muestra_Lista(&draft);
 }
 
+bool RoadRouteDraft::Plans(TElementoGPS& edited) {
+    return &edited == route || IsPlannedAgain(view_, dynamic_cast<TRuta*>(&edited));
+}
+
 void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
-    if (&edited != route) return;
-    hasOwnStops_ = &edited;
-    auto& draft = static_cast<TRuta&>(edited);
-    if (TRuta found; draft.Numero() > 1 && FindsWay(draft, found) && route) {
-        End();
+    const RefElemento alive = &edited;
+    auto& changed = static_cast<TRuta&>(edited);
+    const bool isNew = &edited == route;
+    TRuta found;
+    TakeStyle(found, changed);
+    if (isNew) SetRoadRouteStyle(found), hasOwnStops_ = &edited;
+    TellWayOfTravelling(view_);  // it may be why there is no way
+    if (PlanAgain(view_, changed, found, true)) {
+        if (&edited == route) End();
+        view_.Muestra_Lista(&changed);
+    } else if (alive && changed.roadPath) {  // it doesn't lead to the new stop
         ChangeElement(
-            view_, draft, [&] { return TakeWay(draft, found), true; }, true);
-        view_.Muestra_Lista(&draft);
+            view_, changed, [&] { return changed.roadPath.reset(), changed.TeModifique(), true; }, true);
     }
 }
 
@@ -237,17 +262,11 @@ void RoadRouteDraft::AfterUndo() {
 
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
-    const RefElemento alive = selected ? selected->GetPadreTipo(OBJ_Route) : nullptr;
-    auto* const route = dynamic_cast<TRuta*>(static_cast<TElementoGPS*>(alive));
-    const Mobile* const mobile = SelectedMobile(view);
-    if (!route || !route->roadPath || route->Numero() < 2 || (mobile && mobile->Ruta_Nav == route) ||
-        Config->TiempoReal.Vehicle_Type == VEHICLE_Boat)
-        return;
+    auto* const route = selected ? dynamic_cast<TRuta*>(selected->GetPadreTipo(OBJ_Route)) : nullptr;
+    if (!IsPlannedAgain(view, route)) return;
     TRuta found;
     TakeStyle(found, *route);
-    if (!FindWayBy(view, StopsOf(*route), found) || !alive) return;
-    view.SetObjetoSeleccionado(route, -1, true);  // a selected waypoint goes
-    if (ChangeElement(view, *route, [&] { return TakeWay(*route, found), true; }))
+    if (PlanAgain(view, *route, found))
         // "The route has been planned anew for this..."
         view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[22302], true);
 }

@@ -12,6 +12,7 @@ public:
     explicit RoadRouteDraft(TVisor_VarnoGPS& view) : view_(view) {}
 
     void Clicked(TElementoGPS& edited);  // on the map, which has added a waypoint
+    bool Plans(TElementoGPS& edited);    // by the stops that are added: the draft, or what is planned already
     // From a list, or with a name: they stay as the user has made them.
     void StopsAdded(TElementoGPS& edited);
     void AfterUndo();  // a way that went is followed by another destination

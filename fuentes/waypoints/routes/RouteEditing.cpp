@@ -186,9 +186,10 @@ bool TRuta::Elimina_SubObjeto(int i) {
     return true;
 }
 
-// The leg before it keeps its polyline: undo may put the waypoint back.
+// The leg before it keeps its polyline: undo may put the waypoint back. The way stays if it didn't lead there
+// yet: undo takes back what was just added.
 bool TRuta::Saca_Hijo(TElementoGPS& child) {
-    if (Indice_Subobjeto(&child) >= 0) roadPath.reset();
+    if (const int i = Indice_Subobjeto(&child); i >= 0 && roadPath && roadPath->Existe(i)) roadPath.reset();
     return TBalizasBase::Saca_Hijo(child);
 }
 
