@@ -53,6 +53,9 @@ public:
         return ok;
     }
     bool NombreElemNatural() const override { return !nombre.es_extension("NMEA"); }
+    bool RequierePreguntarProy(const TStringNomFitx& name) const override {
+        return name.es_extension("CSV") || name.es_extension("DXF");
+    }
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& attachments) override {
         attachments = attached;
     }
@@ -104,6 +107,7 @@ protected:
         ElemsIO.ChooseProjection = nullptr;
         ElemsIO.TellSaved = nullptr;
         ProyeccionExport.Vacia();
+        DatumExport = -1;
         WithSettings::TearDown();
     }
     std::string F(const char* nom) const { return (raiz / nom).string(); }
@@ -311,6 +315,28 @@ TEST_F(TestElemsIO, ExportsTables) {
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV("/dev/full", track, {}));
     EXPECT_EQ(messages.size(), 2u);
+}
+
+TEST_F(TestElemsIO, ProposesAProjectionForTheKindOfFile) {
+    File waypoints(F("a.wpt").c_str(), OBJ_WaypointFile);
+    waypoints.Point(3, 42, "Home");
+    constexpr int kChosenDatum = 0;
+    constexpr std::pair<const char*, EProyeccion> kProposed[] = {{"a.dxf", PROY_UTM},
+                                                                 {"b.dxf", PROY_Mercator},
+                                                                 {"a.csv", PROY_LatLon},
+                                                                 {"b.csv", PROY_Mercator},
+                                                                 {"c.dxf", PROY_UTM}};
+    for (const auto& [file, proposed] : kProposed) {
+        SCOPED_TRACE(file);
+        ElemsIO.ChooseProjection = [proposed](const TStringNomFitx&, TProyeccion& projection, int& datum) {
+            EXPECT_EQ(projection.Get_Proyeccion(), proposed);
+            EXPECT_EQ(datum, proposed == PROY_Mercator ? kChosenDatum : -1);
+            datum = kChosenDatum;
+            return projection.Set_Proyeccion(PROY_Mercator);
+        };
+        chosen = F(file);
+        ElemsIO.Guarda_Elemento_Como(waypoints);
+    }
 }
 
 TEST_F(TestElemsIO, TellsWhereAnExportIs) {

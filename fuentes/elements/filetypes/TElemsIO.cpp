@@ -1,6 +1,7 @@
 #include "elements/filetypes/TElemsIO.h"
 
 #include <map>
+#include <utility>
 
 #include "base/CarefulQuestion.h"
 #include "base/ErrorTexts.h"
@@ -118,9 +119,15 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& name, bool withNo) 
 }
 
 // One UTM zone holds what lies around it. Across the 180th meridian an extent goes round the world.
-static void ProposeProjection(TElementoGPS& e) {
+// A table doesn't tell its zone, and who reads it looks for degrees.
+static void ProposeProjection(TElementoGPS& e, bool table) {
     constexpr double kWidestInUtm = 12;  // degrees
-    if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
+    static bool lastWasTable = false;
+    if (std::exchange(lastWasTable, table) != table) {  // what was chosen is for other files
+        ProyeccionExport.Vacia();
+        DatumExport = -1;
+    }
+    if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(table ? PROY_LatLon : PROY_UTM);
     TRectCoord place;
     if (!e.Incre_Extremos(place) || !place.filled) return;
     double west, south, east, north;
@@ -138,7 +145,7 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(type, fresh, GNA_Guardar, t, nullptr, nullptr, &subtype)) return false;
     if (e.RequierePreguntarProy(fresh) && ChooseProjection) {
-        ProposeProjection(e);
+        ProposeProjection(e, fresh.es_extension("CSV"));
         if (!ChooseProjection(fresh, ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
         // Who reads it takes the published shift, even where the file tells another.
