@@ -1245,11 +1245,11 @@ TEST_F(Driving, AWayFollowsTheWaypointThatIsMovedOrDeleted) {
     EXPECT_TRUE(route[waypoints - 2].Polilinea);
 }
 
-TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
+TEST_F(Driving, ARoadRouteTellsItsTurns) {
     TGeoCode from, to;
     from.position = At({0, 100}), to.position = At({1500, 1400});
     answer = ANSWER_Yes;
-    for (const char* file : {"saved.rte", "saved.gpx"})
+    for (const char* file : {"", "saved.rte", "saved.gpx"})
         for (const bool withStop : {false, true}) {
             SCOPED_TRACE(file);
             Stand({0, 100}), Stand({0, 100});
@@ -1261,9 +1261,11 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
                 TPuntoCoord shop = At({500, 1000});
                 planned->Click_Edit(shop, index, nullptr, error, 0);
             }
-            ASSERT_TRUE(planned->GravateComo((docs / file).c_str(), error)) << error.c_str();
-            document->Rutas().Vacia();
-            TRuta& saved = Show<TRuta>((docs / file).c_str());
+            if (*file) {
+                ASSERT_TRUE(planned->GravateComo((docs / file).c_str(), error)) << error.c_str();
+                document->Rutas().Vacia();
+            }
+            TRuta& saved = *file ? Show<TRuta>((docs / file).c_str()) : *planned;
             ASSERT_EQ(saved.Numero(), last + 1);
             Run(withStop ? CMD_ByCarOnRoads : CMD_ByBicycleOnRoads);
             Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
@@ -1279,6 +1281,32 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
             Run(CMD_EndNavigation);
             document->Rutas().Vacia();
         }
+}
+
+// Its end is where he sets out.
+TEST_F(Driving, APlannedRoundTripBeginsAtItsStart) {
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 900});
+    TRuta& route = *CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    const int customer = route.Numero() - 1;
+    route.Anyade_coord(from.position, "Hotel");
+    view->Tool<RoadRouteDraft>().StopsAdded(route);
+    ASSERT_TRUE(route.roadPath);
+    const double whole = route.Distancia_Total();
+    for (const int roads : {ANSWER_No, ANSWER_Yes})
+        for (const Spot& hotel : {Spot(500, 100), {470, 100}, {500, 60}, {530, 130}}) {
+            SCOPED_TRACE(testing::Message() << roads << " " << hotel.x << " " << hotel.y);
+            Run(CMD_EndNavigation);
+            Run(CMD_ByCarOffRoads);
+            answer = roads;
+            Stand(hotel), Stand(hotel);
+            view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+            for (int i = 0; i < 3; i++) Stand(hotel), WaitForRouting(), RunPosted();
+            EXPECT_TRUE(Own().Itinerario ? Own().Itinerario_Paso == customer : roads == ANSWER_No);
+            Go({500, 300}, 10), Go({500, 400}, 10);
+            EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, whole - 300, 50);
+        }
+    EXPECT_EQ(Alerted("You have reached your goal."), 0);
 }
 
 TEST_F(Driving, AWayMayGoOnBehindItsDestination) {

@@ -385,7 +385,8 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
                        : Parado   ? TTrackRutaBase::kNoCourse
                                   : Rumbo_Real;
     line.Avanza_Posicion(Indice_Ruta, Dist_Ruta, tickOnLine_, progress.position, progress.onLine,
-                         progress.nearest, SearchProjection(), Itinerario || line.EsRutaOnRoad(),
+                         progress.nearest, SearchProjection(),
+                         Itinerario || (line.EsRutaOnRoad() && (IsOnRoad() || Navegacion_Ruteada)),
                          progress.bearing, window,
                          near     ? kNearRadius
                          : widest ? kWidestRadius

@@ -711,7 +711,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     TBalizasBase& all = *line.waypoint_holder;
     if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
     const bool joins = !all.Existe(waypoint);
-    if (joins) waypoint = byRoad && IsOnRoad() && !line.EsRutaOnRoad() ? FirstStop(view, line) : 0;
+    const bool mayPlan = byRoad && !IsOwnRoadRoute(view, line);
+    if (joins) waypoint = mayPlan && IsOnRoad() ? FirstStop(view, line) : 0;
     if (!all.Existe(waypoint)) return false;
     StartGps(view);
 
@@ -724,7 +725,7 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     if (byRoad && line.EsTrack() && StandsAt(view, address.position))
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
     const ElementRef<TTrackRutaBase> kept = &line;
-    const bool wantsRoads = byRoad && IsOnRoad() && !line.EsRutaOnRoad();
+    const bool wantsRoads = mayPlan && IsOnRoad();
     // What was drawn far from roads, as at sea, needs no word about them.
     const bool drawnOffRoads =
         wantsRoads && LeadsOffRoads(view, address.position) && !HasRoadsAfter(view, line, waypoint);
@@ -803,7 +804,7 @@ void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
         Ini_Navegacion_Ruta(view, *itinerary, former + 1);  // off the roads each turn is a place to go to
     } else if (IsOnRoad()) {
         if (!line && mobile->Wpt_Destino) Moving_Map_Goto_Waypoint(view, *mobile->Wpt_Destino);
-        if (line && line->EsRuta() && !line->EsRutaOnRoad())
+        if (line && line->EsRuta() && !IsOwnRoadRoute(view, *line))
             Ini_Navegacion_Ruta(view, *line, line->Busca(mobile->WaypointAhead()));
     } else if (line && mobile->Navegacion_Ruteada) {
         if (TBaliza target; Fleet(view).GetDestination(goal))

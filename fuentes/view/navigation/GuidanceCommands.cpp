@@ -204,10 +204,10 @@ bool OfferRoadsTo(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
     return Config->TiempoReal.Outdoor_Routing || OfferRoads(view, place);
 }
 
-// The turns of a road route from a file are told in time once the way is planned anew.
+// The turns of a road route are told in time, and wrong ones mended, once the way is planned anew.
 bool OfferRoadsAlong(TVisor_VarnoGPS& view, const TElementoGPS* line) {
     const auto* const route = dynamic_cast<const TRuta*>(line);
-    const bool hasTurns = route && !route->roadPath && StopsAfter(*route, 0) < route->Numero() - 1;
+    const bool hasTurns = route && StopsAfter(*route, 0) < route->Numero() - 1;
     return !hasTurns || OfferRoads(view, (*route)[0].Coord);
 }
 

@@ -135,10 +135,14 @@ void TakeWay(TRuta& route, TRuta& found) {
     route.TeModifique();
 }
 
+bool IsFollowed(TVisor_VarnoGPS& view, const TRuta* route) {
+    const Mobile* const mobile = SelectedMobile(view);
+    return mobile && (mobile->Ruta_Nav == route || mobile->Itinerario == route);
+}
+
 // Neither the one that is followed, nor by boat.
 bool IsPlannedAgain(TVisor_VarnoGPS& view, const TRuta* route) {
-    const Mobile* const mobile = SelectedMobile(view);
-    return route && route->roadPath && !(mobile && mobile->Ruta_Nav == route) &&
+    return route && route->roadPath && !IsFollowed(view, route) &&
            Config->TiempoReal.Vehicle_Type != VEHICLE_Boat;
 }
 
@@ -160,10 +164,8 @@ double BetweenTurns(const TRuta& route) {
 // Done: the way back is planned, or he has cancelled it.
 bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route) {
     constexpr double kSameWay = 0.01;
-    const Mobile* const mobile = SelectedMobile(view);
-    const bool isFollowed = mobile && (mobile->Ruta_Nav == &route || mobile->Itinerario == &route);
     std::vector<TBaliza> stops = StopsOf(route);
-    if (isFollowed || route.Numero() < 2 ||
+    if (IsFollowed(view, &route) || route.Numero() < 2 ||
         (!route.roadPath && std::ssize(stops) == route.Numero() && !IsTurn(route[0])))
         return false;
     const RefElemento alive = &route;
@@ -273,9 +275,8 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
 
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place) {
     const RefElemento alive = &route;
-    const Mobile* const mobile = SelectedMobile(view);
     TPuntoCoord to = place;
-    if (route.roadPath && mobile && mobile->Ruta_Nav == &route)  // it stays one until it is computed again
+    if (route.roadPath && IsFollowed(view, &route))  // it stays one until it is computed again
         return void(
             ChangeElement(view, route[moved], [&] { return route[moved].Desplaza_a(to, -1, DESPL_Normal); }));
     TRuta found;
