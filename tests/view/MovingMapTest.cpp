@@ -337,16 +337,22 @@ TEST_F(MovingMap, ATripThatRestsCanBeSavedElsewhereAndEndsThere) {
         }
         return found;
     };
-    const std::string file = docs / "trip.gpx";
+    std::string file = docs / "trip.gpx";
     NomArchivos_SetCallbackFileOpen(
-        [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = file.c_str(); });
+        [&](TOpenFileNameVarno& dialog) { dialog.accepted = !file.empty(), dialog.chosen = file.c_str(); });
     Stand({0, 0});
     Run(CMD_RecordTrip);
     Go({0, 50});
     EXPECT_FALSE(isOffered());
     Own().Desactivate();
     EXPECT_TRUE(isOffered());
-    view->Ejecuta_Comanda_Obj(CMD_SaveTrackAs, &Recording());
+    const std::string trip = file;
+    for (const std::string& chosen : {std::string(), (docs / "trip.kml").string(), trip}) {
+        EXPECT_TRUE(IsRecording()) << chosen;  // who cancels or exports it hasn't ended it
+        file = chosen;
+        view->Ejecuta_Comanda_Obj(CMD_SaveTrackAs, &Recording());
+    }
+    EXPECT_FALSE(IsRecording());
     NomArchivos_SetCallbackFileOpen({});
 
     Stand({0, 50});

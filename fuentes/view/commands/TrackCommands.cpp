@@ -362,10 +362,12 @@ CommandRows TrackCommands() {
         TrackRow(CMD_SaveTrackAs,
                  [](CommandCall& call, TVolGPS& track) {
                      if (track.descargando) return;
-                     // Else it would go on in its new file.
-                     if (IsLeftOpen(track)) call.view.Ejecuta_Comanda(CMD_StopRecording);
                      track.Anula_Nombre_Logbook();
+                     const TStringNomFitx before = track.nombre;
                      call.view.SaveFileAs(track);
+                     // Else it would go on in its new file. Cancelled or exported, it isn't over.
+                     if (track.nombre.View() != before.View() && IsLeftOpen(track))
+                         call.view.Ejecuta_Comanda(CMD_StopRecording);
                  }),
         TrackRow(CMD_CloseAllOtherTracks,
                  [](CommandCall& call, TVolGPS& track) {
