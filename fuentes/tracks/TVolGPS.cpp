@@ -11,6 +11,7 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
+#include "formats/gpx/XmlNames.h"
 #include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -148,7 +149,8 @@ void TVolGPS::Nom__Elemento(DString& text) {
 }
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
-    TStringNomFitx name = nombre;
+    // A member of a set is known by its title.
+    TStringNomFitx name = IsFile() || !nombre_corto.strlen() ? nombre : NameFromFile(nombre_corto);
     const auto loses = [&] { return LostInTrackFile(*this, name).strlen() > 0; };
     if (HasExtension(name, {"PLT", "CMP"}) || loses()) name.Cambia_Ext("TRK");
     if (loses()) name.Cambia_Ext("GPX");

@@ -122,6 +122,17 @@ TEST_F(Sets, AFileWithOneElementIsThatElement) {
     EXPECT_FALSE(document->Abrir_Perfil_xml((raiz / "none.gpx").c_str(), error, nullptr));
 }
 
+TEST_F(Sets, ARenamedTrackIsGivenAwayUnderItsNewName) {
+    TConjuntoElemsGPS& set = OpenTrip();
+    TVolGPS& track = document->Tracks()[0];
+    TValCampo hut(0, "Hut", nullptr), name(0, "To St. Anna", nullptr);
+    ASSERT_TRUE(track.puntos[1].Modifica_Campo_Global2(CAMPO_Description, hut, error));
+    ASSERT_TRUE(track.Modifica_Campo_Global2(CAMPO_TrackTitle, name, error));
+    EXPECT_TRUE(track.Get_Nom_Guardar_Como().View().starts_with("To St. Anna"));
+    ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo((raiz / "trip.kml").c_str(), set));
+    EXPECT_EQ(Lee(raiz / "trip.kml").find("<name>Up</name>"), std::string::npos);
+}
+
 TEST_F(Sets, AMapOfAKmlFileIsOpenWhileInItsSet) {
     std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", raiz / "sheet.png");
     PutFile(

@@ -54,7 +54,7 @@ private:
     }
 
     void AddFolder(const TBalizasBase& list) {
-        OpenFolder(list);
+        OpenFolder(list.nombre.nom_fitx_ext());
         for (const TBaliza& waypoint : list)
             if (GoesOn()) AnyadePlacemark_Wpt(waypoint);
         if (list.Tipo() == OBJ_Route) {
@@ -91,15 +91,15 @@ private:
         bool any = false;
         for (const TPuntVol& point : track.puntos)
             if (const TBaliza* waypoint = StoredWaypoint(point)) {
-                if (!std::exchange(any, true)) OpenFolder(track);
+                if (!std::exchange(any, true)) OpenFolder(NameInGpx(track, track.nombre));
                 AnyadePlacemark_Wpt(*waypoint);
             }
         if (any) xml_.Close();
     }
 
-    void OpenFolder(const TBalizasBase& list) {
+    void OpenFolder(const DString& name) {
         xml_.Open("Folder");
-        xml_.Text("name", list.nombre.nom_fitx_ext());
+        xml_.Text("name", name);
     }
 
     void OpenPlacemark(const TTrackRutaBase& line, const DString& name, const char* description) {
