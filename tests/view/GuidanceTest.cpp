@@ -856,6 +856,15 @@ protected:
             for (int k = 0; k < 5; k++) all[i].push_back((i < 5 ? Spot(k, i) : Spot(i - 5, k)) * 500);
         return all;
     }
+    void TypeStop(TRuta& route, const char* name, Spot spot) {
+        view->idc.Posiciona_Centro_y_Escala(At(spot), 0.2f);
+        view->Window().onMuestraProps = [name](TElementoGPS* e, auto&&...) {
+            e->nombre = name;
+            return true;
+        };
+        view->SetObjetoSeleccionado(&route, -1, true);
+        Run(CMD_NewWaypoint, "add");
+    }
     void WaitForRouting() {
         const TThreadRouting* const thread = document->Mapas().routingThread.get();
         const auto stay = [&] { Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real)); };
@@ -1047,15 +1056,7 @@ TEST_F(Driving, ANewRoadRouteKeepsTheStopsThatWereTyped) {
     Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
     Run(CMD_NewRoadRoute);
     auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
-    const auto type = [&](const char* name, Spot spot) {
-        view->idc.Posiciona_Centro_y_Escala(At(spot), 0.2f);
-        view->Window().onMuestraProps = [name](TElementoGPS* e, auto&&...) {
-            e->nombre = name;
-            return true;
-        };
-        view->SetObjetoSeleccionado(&route, -1, true);
-        Run(CMD_NewWaypoint, "add");
-    };
+    const auto type = [&](const char* name, Spot spot) { TypeStop(route, name, spot); };
     type("Hotel", {500, 500});
     for (const bool clicks : {false, true}) {
         SCOPED_TRACE(clicks);
@@ -1076,6 +1077,49 @@ TEST_F(Driving, ANewRoadRouteKeepsTheStopsThatWereTyped) {
         ASSERT_EQ(route.Numero(), 1);
         EXPECT_STREQ(route[0].nombre, "Hotel");
     }
+}
+
+TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
+    Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    Run(CMD_NewRoadRoute);
+    auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
+    const auto stops = [&] {
+        std::string names = route.roadPath ? "" : "not by road: ";
+        for (int i = 0; i < route.Numero(); i = StopFrom(route, i + 1)) names += route[i].nombre.c_str()[0];
+        return names;
+    };
+    const auto at = [&](char initial) {
+        int i = 0;
+        while (route[i].nombre.c_str()[0] != initial) i++;
+        return &route[i];
+    };
+    const auto remove = [&](std::string_view initials) {
+        for (const char initial : initials) view->Elimina_Objeto(*at(initial), initial != initials[0]);
+        view->Tool<Removals>().Finish();
+    };
+    TypeStop(route, "A", {500, 500}), TypeStop(route, "B", {1500, 600});
+    TypeStop(route, "C", {600, 1500}), TypeStop(route, "D", {1500, 1400});
+    ASSERT_EQ(stops(), "ABCD");
+    const struct {
+        std::function<void()> change;
+        const char* left;
+    } changes[] = {
+        {[&] { view->Ejecuta_Comanda_Obj(CMD_MoveUp, at('D')); }, "ABDC"},
+        {[&] { view->Ejecuta_Comanda_Obj(CMD_MoveDown, at('A')); }, "BACD"},
+        {[&] { remove("B"); }, "ACD"},
+        {[&] { remove("D"); }, "ABC"},
+        {[&] { remove("AC"); }, "BD"},
+    };
+    for (const auto& [change, left] : changes) {
+        change();
+        EXPECT_EQ(stops(), left);
+        Run(CMD_Undo);
+        EXPECT_EQ(stops(), "ABCD") << left;
+    }
+    remove("BCD");
+    EXPECT_EQ(route.Numero(), 1);
+    TypeStop(route, "E", {1500, 600});
+    EXPECT_EQ(stops(), "AE");
 }
 
 TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {

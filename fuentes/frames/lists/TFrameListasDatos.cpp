@@ -15,6 +15,7 @@
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -156,8 +157,12 @@ bool TFrameListasDatos::CanMoveRow(int step) const {
 
 void TFrameListasDatos::MoveRow(int step) {
     if (!CanMoveRow(step)) return;
-    const RefElemento moved = GetSelPtr(), other = rows_->At(IndexAt(selection.First()) + step);
-    if (auto* route = dynamic_cast<TRuta*>(Element()))
+    RefElemento moved = GetSelPtr();
+    const RefElemento other = rows_->At(IndexAt(selection.First()) + step);
+    auto* const route = dynamic_cast<TRuta*>(Element());
+    if (TElementoGPS* const stop = route ? MoveStop(*view_, *route, *moved, step) : nullptr)
+        moved = stop;
+    else if (route)
         ChangeElement(*view_, *route, [&] {
             route->Invierte_Balizas(route->Indice_Subobjeto(moved), route->Indice_Subobjeto(other));
             route->TeModifique();

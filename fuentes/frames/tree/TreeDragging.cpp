@@ -235,10 +235,11 @@ void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& source, TTreeNodeAdv& place) {
     TTreeNodeAdv* parent = source.iGetParent();
     TElementoGPS *e = parent ? parent->iGetData() : nullptr, *moved = panel_.fuente;
     if (parent != place.iGetParent() || !e || !moved) return;
+    const RefElemento alive = moved;
     if (!Desplaza_Orden_hijo2(*e, *moved, place.Indice() - source.Indice())) return;
     panel_.Anyade_Hijos_Nodo(*parent);
     Modificado_Objetos(e);
-    panel_.Selecciona_Elemento(*moved);
+    panel_.Selecciona_Elemento(alive ? *alive : *e);  // a road route is planned anew
 }
 
 bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& parent, TElementoGPS& child, int steps) {

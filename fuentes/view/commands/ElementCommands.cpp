@@ -18,8 +18,10 @@
 #include "view/commands/Web.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBaliza.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -188,6 +190,8 @@ void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
 
 bool MoveInList(TVisor_VarnoGPS* view, TUndoEditElementoGPS& undo, TElementoGPS& list, TElementoGPS& child,
                 int places) {
+    if (auto* route = dynamic_cast<TRuta*>(&list); view && route && MoveStop(*view, *route, child, places))
+        return true;
     const CompleteEdit complete(undo, list);
     const bool copied = undo.Empila(list, TUndoEditElementoGPS::MODIFIES, false);
     if (!list.Desplaza_Orden_hijo(&child, places)) {

@@ -26,6 +26,7 @@
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -266,6 +267,19 @@ bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
     return true;
 }
 
+// Of one road route.
+static bool DeletesStops(TVisor_VarnoGPS& view, std::span<const std::pair<int, ElementNumber>> places) {
+    std::vector<int> waypoints;
+    TRuta* route = nullptr;
+    for (const auto& [index, number] : places) {
+        auto* const parent = dynamic_cast<TRuta*>(NumberedElement(number)->GetPadre());
+        if (!parent || (route && parent != route)) return false;
+        route = parent;
+        waypoints.push_back(index);
+    }
+    return route && DeleteStops(view, *route, waypoints);
+}
+
 // From the last of a list to the first, so that the places stay true and little has to move up.
 void Removals::Finish() {
     if (!Waiting()) return;
@@ -281,6 +295,10 @@ void Removals::Finish() {
             if (TElementoGPS* e = NumberedElement(number); view_.Verifica_Objeto(e) && e->GetPadre())
                 places.emplace_back(e->GetPadre()->Indice_Subobjeto(e), number);
         std::ranges::sort(places, std::greater());
+        if (DeletesStops(view_, places)) {
+            part = int(view_.selectedPart);
+            continue;
+        }
         bool join = false;
         for (const auto& [index, number] : places)
             if (TElementoGPS* e = NumberedElement(number)) {

@@ -146,13 +146,22 @@ bool IsPlannedAgain(TVisor_VarnoGPS& view, const TRuta* route) {
            Config->TiempoReal.Vehicle_Type != VEHICLE_Boat;
 }
 
-// By its stops, in the colour and width that `found` has. False: it stays as it is.
-bool PlanAgain(TVisor_VarnoGPS& view, TRuta& route, TRuta& found, bool grouped = false) {
+// In the colour and width that `found` has. False: it stays as it is.
+bool PlanAgain(TVisor_VarnoGPS& view, TRuta& route, const std::vector<TBaliza>& stops, TRuta& found,
+               bool grouped = false) {
     const RefElemento alive = &route;
-    if (route.Numero() < 2 || !FindWayBy(view, StopsOf(route), found) || !alive) return false;
+    if (stops.size() < 2 || !FindWayBy(view, stops, found) || !alive) return false;
     view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
     return ChangeElement(
         view, route, [&] { return TakeWay(route, found), true; }, grouped);
+}
+
+// Which of its stops that waypoint is; -1: a turn.
+int StopNumber(const TRuta& route, int waypoint) {
+    int number = 0;
+    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1), number++)
+        if (i == waypoint) return number;
+    return -1;
 }
 
 double BetweenTurns(const TRuta& route) {
@@ -246,7 +255,7 @@ void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
     TakeStyle(found, changed);
     if (isNew) SetRoadRouteStyle(found), hasOwnStops_ = &edited;
     TellWayOfTravelling(view_);  // it may be why there is no way
-    if (PlanAgain(view_, changed, found, true)) {
+    if (PlanAgain(view_, changed, StopsOf(changed), found, true)) {
         if (&edited == route) End();
         view_.Muestra_Lista(&changed);
     } else if (alive && changed.roadPath) {  // it doesn't lead to the new stop
@@ -268,9 +277,44 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     if (!IsPlannedAgain(view, route)) return;
     TRuta found;
     TakeStyle(found, *route);
-    if (PlanAgain(view, *route, found))
+    if (PlanAgain(view, *route, StopsOf(*route), found))
         // "The route has been planned anew for this..."
         view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[22302], true);
+}
+
+TElementoGPS* MoveStop(TVisor_VarnoGPS& view, TRuta& route, TElementoGPS& moved, int steps) {
+    const int row = route.Indice_Subobjeto(&moved), from = StopNumber(route, row), back = steps > 0 ? -1 : 1;
+    if (!IsPlannedAgain(view, &route) || !steps || !route.Existe(row + steps)) return nullptr;
+    if (from < 0) return &moved;
+    int to = StopNumber(route, StopFrom(route, row + steps, back));
+    if (to == from) to -= back;
+    std::vector<TBaliza> stops = StopsOf(route);
+    const TBaliza stop = stops[size_t(from)];
+    stops.erase(stops.begin() + from);
+    stops.insert(stops.begin() + to, stop);
+    for (size_t i = 1; i + 1 < stops.size(); i++)
+        if (IsTurn(stops[i])) ForgetTurn(stops[i]);  // it was an end
+    TRuta found;
+    TakeStyle(found, route);
+    if (!PlanAgain(view, route, stops, found)) return &moved;
+    int i = 0;
+    while (StopNumber(route, i) != to) i++;
+    return &route[i];
+}
+
+bool DeleteStops(TVisor_VarnoGPS& view, TRuta& route, std::span<const int> waypoints) {
+    if (!IsPlannedAgain(view, &route)) return false;
+    std::vector<TBaliza> stops = StopsOf(route);
+    const size_t before = stops.size();
+    for (const int waypoint : waypoints)
+        if (const int stop = StopNumber(route, waypoint); stop >= 0) stops.erase(stops.begin() + stop);
+    if (stops.empty() || stops.size() == before) return false;
+    TRuta found;
+    TakeStyle(found, route);
+    if (stops.size() > 1) return PlanAgain(view, route, stops, found);
+    found.Anyade() = stops[0];
+    view.Tool<RoadRouteDraft>().route = &route;  // the next stop is reached along the roads, too
+    return ChangeElement(view, route, [&] { return TakeWay(route, found), true; });
 }
 
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place) {

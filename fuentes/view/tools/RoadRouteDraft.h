@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "elements/lifetime/RefElemento.h"
 
 class TRuta;
@@ -34,6 +36,11 @@ private:
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view);
 // The way goes over the new place: along the roads where it was planned on them, else straight.
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place);
+// The road route is planned by its stops in another order: this one goes past the next one at least. Gives
+// what stands for it then; a turn stays. Null: the route isn't planned so.
+TElementoGPS* MoveStop(TVisor_VarnoGPS& view, TRuta& route, TElementoGPS& moved, int steps);
+// ... or by those that are left. The waypoints come from the last one to the first. False: none was deleted.
+bool DeleteStops(TVisor_VarnoGPS& view, TRuta& route, std::span<const int> waypoints);
 // The way back along a road route, also one from a file, is planned; it is turned round as it is where the
 // way there isn't found again, as it may have been planned for another way of travelling.
 void ReverseRoute(TVisor_VarnoGPS& view, TRuta& route);
