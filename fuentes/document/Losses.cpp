@@ -1,6 +1,9 @@
 #include "document/Losses.h"
 
 #include <algorithm>
+#include <ranges>
+#include <string>
+#include <vector>
 
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -18,22 +21,30 @@ namespace {
 
 // Of all that an element holds, each thing once.
 DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const char* options) {
-    std::vector<DString> lost;
-    const auto add = [&](const DString& text) {
-        if (text.strlen() && std::ranges::find(lost, text) == lost.end()) lost.push_back(text);
+    std::vector<std::string> lost;
+    const auto add = [&](const DString& names) {
+        for (const auto part : std::views::split(names.View(), std::string_view(", ")))
+            if (const std::string name(part.begin(), part.end());
+                !name.empty() && std::ranges::find(lost, name) == lost.end())
+                lost.push_back(name);
     };
-    for (int i = 0; i < set.Numero(); i++)
-        if (TElementoGPS* member = set.ElemN(i)) {
-            add(LossesOf(*member, file, options));
-            if (member->Tipo() == OBJ_Map) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
-        }
+    const bool severalFiles = set.Tipo() == OBJ_Multiple;  // each under its own name
+    VectorP<TElementoGPS> members(10, 10, false);
+    set.ObtenHijos_Adv(members, nullptr);
+    for (TElementoGPS& member : members) {
+        TStringNomFitx itsOwn = file;
+        if (const DString base = member.nombre.nom_fitx_sinext(); severalFiles && base.strlen())
+            itsOwn.Set_nom_fitx_sinext(base);
+        add(LossesOf(member, itsOwn, options));
+        if (member.Tipo() == OBJ_Map && !severalFiles) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
+    }
     // "parts of the file that this program doesn't read"
     if (set.Tipo() == OBJ_ElementSet && !file.es_extension("GPX") && file == set.nombre)
         add(PtrIdiomaDef->DudazUZI[20223]);
     DString all;
-    for (const DString& text : lost) {
+    for (const std::string& name : lost) {
         all.AddCommaSical(", ");
-        all << text;
+        all << name.c_str();
     }
     return all;
 }

@@ -6,9 +6,11 @@
 #include "dem3d/grid/Tdem.h"
 #include "document/TPerfil.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
+#include "elements/filetypes/Losses.h"
 #include "files/archives/TZipWrite.h"
 #include "files/io/FileStamps.h"
 #include "files/markup/TGestorXML.h"
@@ -476,6 +478,20 @@ TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_THAT(Lee(gpx), testing::HasSubstr("saved again"));
     FileDialog::Answer = nullptr;
+
+    TVolGPS other;
+    other.Asigna_Vuelo(track);
+    TElementoGPSMultipleProps both;  // saved together, each in a file of its own
+    both.elems.Anyade(&track);
+    both.elems.Anyade(&other);
+    const std::pair<const char*, const char*> files[] = {
+        {"all.gpx", "lose: points without a position.\r"}, {"all.plt", "lose: heart rates"}, {"all.kml", ""}};
+    for (const auto& [name, asked] : files) {
+        messages.clear();
+        AskAboutLosses(both, (folder / name).c_str());
+        EXPECT_EQ(messages.size(), *asked ? 1u : 0u) << name;  // KML is an export
+        EXPECT_THAT(messages, testing::Each(testing::HasSubstr(asked)));
+    }
 }
 
 TEST_F(Savers, CutAPartOutOfAMapInEachFormatOfItsDialog) {

@@ -8,6 +8,7 @@
 #include "base/Meanwhile.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
+#include "elements/EachOf.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/LinksBeside.h"
@@ -192,7 +193,9 @@ static std::string LossIn(const TStringNomFitx& file, const DString& lost) {
 }
 
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
-    const DString lost = BecomesOwn(e, file) ? LostInFile(e, file, options) : DString();
+    const bool anyKeepsIt =
+        std::ranges::any_of(EachOf(e), [&](TElementoGPS* one) { return BecomesOwn(*one, file); });
+    const DString lost = anyKeepsIt ? LostInFile(e, file, options) : DString();
     if (!lost.strlen()) return ANSWER_Yes;
     // "Save it all the same?..."
     return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
