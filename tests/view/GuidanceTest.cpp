@@ -230,6 +230,22 @@ TEST_F(Guidance, APlayedTrackMovesAMobileOfItsOwn) {
     EXPECT_EQ(Fleet().Numero(), 1);
 }
 
+TEST_F(Guidance, EachReplayShowsThePhotosOnTheWay) {
+    TBalizas& places = Places({{"Spring", {10, 300}}});
+    places[0].CreateContenedor()->Anyade_Archivo("waypoint.png", nullptr, TipoCont_Foto);
+    int shown = 0;
+    view->Window().onVisualizaMedia = [&](TElementoGPS*, const TStringNomFitx& picture) {
+        shown += picture.strlen() > 0;
+    };
+    TVolGPS& trail = Trail();
+    for (const int replay : {1, 2}) {
+        view->Ejecuta_Comanda_Obj(CMD_PlayTrack, &trail);
+        bool repaint = false;
+        for (int i = 0; i < 100; i++) view->Tool<ViewAnimator>().EvTimer(100, repaint), RunPosted();
+        EXPECT_EQ(shown, replay);
+    }
+}
+
 TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
     Places({{"Spring", {10, 200}}, {"Far", {200, 200}}});
     Go({0, 400});

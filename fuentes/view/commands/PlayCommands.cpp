@@ -15,6 +15,7 @@
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
+#include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/CameraGlide.h"
 
 namespace {
@@ -136,6 +137,7 @@ void StartPlay(TVisor_VarnoGPS& view) {
     view.Tool<ViewAnimator>().NoteFlatHeading();
     Mobile* const own = Fleet(view).MovilPropio();
     const bool races = own && own->IsOwnReceiver() && own->Ruta_Nav == played;
+    if (!races) view.Tool<ProximityAlarms>().ShowAgain();
     Mobile* const player = document.Ini_Simulador(played->EsTrack() && !races && !IsPortSimulated());
     view.Tool<Race>() = {};
     if (races) Fleet(view).Cambia_Seleccionado(own);
@@ -182,6 +184,7 @@ bool AdvancePlay(TVisor_VarnoGPS& view, double elapsedMs) {
     if (ended || played->Hora__Salida() > play.tiempo) {
         play.tiempo = played->Hora__Salida();
         ClearFlags(play);
+        view.Tool<ProximityAlarms>().ShowAgain();
         for (Mobile& mobile : Fleet(view))
             if (mobile.Tipo_Movil == MOBILE_Player && mobile.Ruta_Nav == played)
                 mobile.Ini_Navegacion(nullptr, 0), mobile.Ini_Navegacion(play.track, 0);

@@ -157,7 +157,16 @@ void ProximityAlarms::EndWithPosition() {
     }
 }
 
-void ProximityAlarms::Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
+void ProximityAlarms::Knows(TBaliza& waypoint) {
+    near_.emplace_back(&waypoint);
+    if (TContenedor* const attached = waypoint.GetContenedor(); attached && attached->ya_ejecutado)
+        shown_.emplace_back(attached);
+}
+
+void ProximityAlarms::ShowAgain() {
+    for (const auto& attached : std::exchange(shown_, {}))
+        if (attached) attached->ya_ejecutado = false;
+}
 
 bool ProximityAlarms::IsCameraNear() const {
     return std::ranges::any_of(near_, [](const auto& one) { return one.get() && IsCamera(*one.get()); });
@@ -228,8 +237,10 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
                                            limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar);
     if (live.AskForPlayAttached &&
         (attached->F_Busca_Tipo(TipoCont_Video, true) || attached->F_Busca_Tipo(TipoCont_Sonido, true)))
-        return AskAndPlay(*attached, withoutSounds, camera);
-    Play(view_, *attached, withoutSounds ? FILES_WithoutSounds : FILES_All, camera);
+        AskAndPlay(*attached, withoutSounds, camera);
+    else
+        Play(view_, *attached, withoutSounds ? FILES_WithoutSounds : FILES_All, camera);
+    if (attached->ya_ejecutado) shown_.emplace_back(attached);
 }
 
 void ProximityAlarms::AskAndPlay(TContenedor& attached, bool withoutSounds, bool camera) {

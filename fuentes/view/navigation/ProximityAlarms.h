@@ -28,6 +28,8 @@ public:
     // One that the user has just made tells him nothing before he comes back to it.
     void Knows(TBaliza& waypoint);
 
+    void ShowAgain();  // what is attached shows once on a walk, but in each replay
+
     bool IsCameraNear() const;  // its picture keeps the panel, whatever else comes near
 
 private:
@@ -46,6 +48,7 @@ private:
     };
 
     std::vector<ElementRef<TBaliza>> near_;
+    std::vector<ElementRef<TContenedor>> shown_;
     std::vector<PassedOver> passedOver_;  // in range, but not on the way that he was guided
     ElementRef<TTrackRutaBase> way_;      // that he was on then
     bool live_ = false;                   // positions come

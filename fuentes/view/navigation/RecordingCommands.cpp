@@ -104,13 +104,13 @@ void Click_Command_MovingMap_Crear_Wpt_Pos_GPS(CommandCall& call, Mobile& mobile
     TBalizas* const file = call.view.Datos().BalizasUserA();
     TBaliza* const waypoint = file ? file->NuevaBalizaDefault(call.view.idc, place) : nullptr;
     if (!waypoint) return;
-    call.view.Tool<ProximityAlarms>().Knows(*waypoint);
     if (*call.param && quick) {
         waypoint->SetSubString(TBaliza::Name, call.param);
     } else if (*call.param) {
         waypoint->CreateContenedor()->Anyade_Archivo(call.param, nullptr, TipoCont_Default);
         waypoint->GetContenedor()->ya_ejecutado = true;
     }
+    call.view.Tool<ProximityAlarms>().Knows(*waypoint);
     waypoint->TeModifique();
     Announce(call, waypoint, false);
     if (quick) return;
