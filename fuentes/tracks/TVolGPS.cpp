@@ -11,6 +11,7 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
@@ -145,7 +146,8 @@ bool TVolGPS::BuscaTramoPunto(int i, int& leg, int& in_leg) const {
 // ---- Names
 
 void TVolGPS::Nom__Elemento(DString& text) {
-    text = nombre_corto.strlen() ? nombre_corto : nombre.nom_fitx_ext();
+    // A member of a set is shown as the set's file names it.
+    text = IsFile() && !nombre_corto.strlen() ? nombre.nom_fitx_ext() : NameInGpx(*this, nombre);
 }
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {

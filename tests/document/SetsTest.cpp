@@ -2,6 +2,7 @@
 #include "document/TLoadedElements.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/gpx/KeptGpx.h"
 #include "maps/mapset/TCjtoCharts.h"
 
 class Sets : public WithDocument {
@@ -34,7 +35,13 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_EQ(Names(document->Loaded()), "trip.gpx");
     EXPECT_EQ(document->Busca_Elemento_GPS_nom(file.c_str()), &set);
     TVolGPS& track = Open(NewTrack(raiz / "down.trk"));
+    KeepGpxName(track, "ACTIVE LOG");
+    DString ownName, name;
+    track.Nom__Elemento(ownName);
     ASSERT_TRUE(set.Aceptas_Drag(track, false) && track.ChangeParent(set));
+    track.Nom__Elemento(name);
+    EXPECT_EQ(ownName, "down.trk");
+    EXPECT_EQ(name, "ACTIVE LOG");  // as in the file that it gets into
     EXPECT_TRUE(document->Busca_Vuelo(&track));
     EXPECT_EQ(Reported(OBJ_Track), 2);
     TValCampo value;
@@ -47,6 +54,7 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_TRUE(document->Guarda_Vuelos_Preguntando(true));
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(set.Modificado() || track.Modificado() || std::filesystem::exists(raiz / "down.trk"));
+    EXPECT_NE(Lee(file).find("<name>ACTIVE LOG</name>"), std::string::npos);
     EXPECT_EQ(FeaturesByGdal("tracks"), 2);
     EXPECT_EQ(FeaturesByGdal("routes"), 1);
     EXPECT_EQ(FeaturesByGdal("waypoints"), 2);
