@@ -256,8 +256,10 @@ bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
     view_.Cancela_Referencias_A(&e, true);
     view_.Datos().beingDeleted.Anyade(&e);
     if (!join) {
+        const auto* const route = dynamic_cast<const TRuta*>(e.GetPadre());
+        const int wait = route && route->roadPath ? 0 : kWaitMs;  // planned anew, it has other waypoints
         if (!Waiting())
-            view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); }, kWaitMs);
+            view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); }, wait);
         actions_.emplace_back();
         view_.InvalidateAll();
         view_.Actu_Checks_Global();
