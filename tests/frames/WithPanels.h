@@ -37,10 +37,11 @@ public:
     bool Retorna_Descripcion_Listas(DString& t) override { return t = descripcion, true; }
     bool Aceptas_Drag(TElementoGPS& e, bool copia) override {
         const auto* itsOwn = dynamic_cast<FieldsElement*>(&e);
-        return accepts && e.Tipo() != OBJ_Multiple && (copia || !itsOwn || !itsOwn->onlyCopy);
+        return accepts && (takesSeveral || e.Tipo() != OBJ_Multiple) &&
+               (copia || !itsOwn || !itsOwn->onlyCopy);
     }
     int Dragable(int, int) override { return 2; }
-    bool accepts = false, onlyCopy = false;
+    bool accepts = false, takesSeveral = false, onlyCopy = false;
     bool Valida(DString& error) override { return error = invalid, !invalid.strlen(); }
     DString invalid;
     bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) override;

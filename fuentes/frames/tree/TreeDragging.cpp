@@ -256,7 +256,8 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
         return;
     }
     std::vector<RefElemento> all;
-    for (TElementoGPS& e : OpenData()->selection.elems) all.emplace_back(&e);
+    for (TElementoGPS& e : OpenData()->selection.elems)
+        if (&e != &target) all.emplace_back(&e);  // nothing is put into itself
     const TUndoEditElementoGPS::OneAction together(OpenData()->undo);
     bool any = false;
     const bool copy = panel_.copia;
