@@ -60,6 +60,25 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_EQ(FeaturesByGdal("waypoints"), 2);
 }
 
+TEST_F(Sets, AFileKeepsItsOwnHeadWhateverComesAndGoes) {
+    const auto open = [&](const char* name) -> TConjuntoElemsGPS& {
+        const Path path = raiz / (name + std::string(".gpx"));
+        PutFile(path,
+                "<gpx version=\"1.1\"><metadata><desc>" + std::string(name) + R"('s tour</desc></metadata>
+<rte><name>A</name><rtept lat="41" lon="2"/></rte><rte><name>B</name><rtept lat="41" lon="2"/></rte></gpx>)");
+        return dynamic_cast<TConjuntoElemsGPS&>(*document->Abrir_Perfil_xml(path.c_str(), error, nullptr));
+    };
+    TConjuntoElemsGPS &eva = open("Eva"), &franz = open("Franz");
+    for (int i = 0; i < 2; i++) {
+        delete franz.ElemN(0);
+        ASSERT_TRUE(eva.ElemN(0)->ChangeParent(franz));
+    }
+    for (TConjuntoElemsGPS* set : {&eva, &franz})
+        ASSERT_TRUE(set->GravateComo(set->nombre, error, nullptr, nullptr)) << error.c_str();
+    EXPECT_NE(Lee(raiz / "Eva.gpx").find("Eva's tour"), std::string::npos);
+    EXPECT_NE(Lee(raiz / "Franz.gpx").find("Franz's tour"), std::string::npos);
+}
+
 TEST_F(Sets, LinksLeadToTheSameFilesFromWhereverItIsSaved) {
     const auto linksOf = [](const Path& saved) {
         std::string links, text = Lee(saved);

@@ -12,6 +12,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
 #include "formats/SportNames.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -82,7 +83,21 @@ void TConjuntoElemsGPS::Vacia() {
     std::exchange(members_, {});
 }
 
+// Each of them has it, but they may go, and others come with that of another file.
+void TConjuntoElemsGPS::KeepHead(VectorP<TElementoGPS>& read) {
+    for (const TElementoGPS& member : read) {
+        if (around_) return;
+        const auto* const list = dynamic_cast<const TBalizasBase*>(&member);
+        const TItemXML* const document = list ? KeptGpx(*list, "gpx") : nullptr;
+        if (!document) continue;
+        around_ = std::make_unique<TBalizas>();
+        KeepGpx(*around_, *document);
+        around_->nombre = nombre;
+    }
+}
+
 void TConjuntoElemsGPS::InsertaElems(VectorP<TElementoGPS>& read) {
+    KeepHead(read);
     VectorP<TElementoGPS> former = std::exchange(members_, {});
     for (TElementoGPS& member : former) Hide(member);
     for (TElementoGPS& member : read) {
@@ -226,6 +241,10 @@ bool TConjuntoElemsGPS::Incre_Extremos(TRectCoord& area) {
 bool TConjuntoElemsGPS::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                     const char*) {
     VectorP<TElementoGPS> all(10, 10, false);
+    if (around_ && name.es_extension("gpx")) {
+        RelocateLinks(*around_, std::exchange(around_->nombre, name), name);
+        all.Anyade(*around_);
+    }
     const std::function<void(TConjuntoElemsGPS&)> collect = [&](TConjuntoElemsGPS& set) {
         for (TElementoGPS& member : set.members_)
             AsSet(member) ? collect(*AsSet(member)) : void(all.Anyade(member));
@@ -252,6 +271,7 @@ bool TConjuntoElemsGPS::LeeEx(const TStringNomFitx& name, DString& error, TMonit
     VectorP<TElementoGPS> read;
     if (!TGestorGPXvarno().Lee(name, name, read, error, monitor)) return false;
     nombre = name;
+    around_ = nullptr;
     InsertaElems(read);
     return true;
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "elements/TElementoGPS.h"
 
 class TBalizas;
@@ -60,11 +62,15 @@ private:
     TDatos_VarnoGPS* Document() const { return IsRoot() ? document_ : shownIn_; }
     void Join(TDatos_VarnoGPS* document);  // null: leaves it
     void Adopt(TElementoGPS& member);
+    void KeepHead(VectorP<TElementoGPS>& read);
     TBalizas& Waypoints();
     void Show(TElementoGPS& member);
     void Hide(TElementoGPS& member);
 
     VectorP<TElementoGPS> members_;
+    // What stands around the members in the set's GPX file, kept by a list without waypoints. Its name is
+    // that of the file, as links depend on it.
+    std::unique_ptr<TBalizas> around_;
     TDatos_VarnoGPS* document_ = nullptr;  // of the root
     TDatos_VarnoGPS* shownIn_ = nullptr;   // of the others, while they lie below it
 };
