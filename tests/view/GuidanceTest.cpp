@@ -1126,11 +1126,14 @@ TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
         {[&] { remove("D"); }, "ABC"},
         {[&] { remove("AC"); }, "BD"},
     };
-    for (const auto& [change, left] : changes) {
-        change();
-        EXPECT_EQ(stops(), left);
-        Run(CMD_Undo);
-        EXPECT_EQ(stops(), "ABCD") << left;
+    for (const char* before : {"ABCD", "not by road: ABCD"}) {
+        for (const auto& [change, left] : changes) {
+            change();
+            EXPECT_EQ(stops(), left);
+            Run(CMD_Undo);
+            EXPECT_EQ(stops(), before) << left;
+        }
+        route.roadPath.reset();  // as it comes from its file
     }
     remove("BCD");
     EXPECT_EQ(route.Numero(), 1);
@@ -1290,14 +1293,17 @@ TEST_F(Driving, AWayFollowsTheWaypointThatIsMovedOrDeleted) {
     Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), waypoints);
 
-    MoveWaypoint(*view, route, waypoints - 1, At({1500, 900}));
-    EXPECT_TRUE(route.roadPath);
-    EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({1500, 900})), 20);
-    EXPECT_NEAR(route.Distancia_Total(), metres - 500, 20);
-    Run(CMD_Undo);
-    EXPECT_NEAR(route.Distancia_Total(), metres, 1);
+    for (const bool fromFile : {false, true}) {
+        if (fromFile) route.roadPath.reset();
+        MoveWaypoint(*view, route, waypoints - 1, At({1500, 900}));
+        EXPECT_TRUE(route.roadPath);
+        EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({1500, 900})), 20);
+        EXPECT_NEAR(route.Distancia_Total(), metres - 500, 20);
+        Run(CMD_Undo);
+        EXPECT_NEAR(route.Distancia_Total(), metres, 1);
+    }
 
-    route.roadPath.reset();  // as from a file
+    for (TBaliza& waypoint : route) waypoint.SetSubString(TBaliza::Symbol, "Waypoint");  // no road route
     MoveWaypoint(*view, route, waypoints - 1, At({1500, 900}));
     EXPECT_FALSE(route[waypoints - 2].Polilinea);
     EXPECT_TRUE(route[0].Polilinea);

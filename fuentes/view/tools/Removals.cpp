@@ -257,9 +257,10 @@ bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
     view_.Datos().beingDeleted.Anyade(&e);
     if (!join) {
         const auto* const route = dynamic_cast<const TRuta*>(e.GetPadre());
-        const int wait = route && route->roadPath ? 0 : kWaitMs;  // planned anew, it has other waypoints
+        const bool plansAgain = route && IsPlannedByRoad(*route);  // and then has other waypoints
         if (!Waiting())
-            view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); }, wait);
+            view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); },
+                       plansAgain ? 0 : kWaitMs);
         actions_.emplace_back();
         view_.InvalidateAll();
         view_.Actu_Checks_Global();

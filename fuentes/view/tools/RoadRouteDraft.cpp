@@ -142,7 +142,7 @@ bool IsFollowed(TVisor_VarnoGPS& view, const TRuta* route) {
 
 // Neither the one that is followed, nor by boat.
 bool IsPlannedAgain(TVisor_VarnoGPS& view, const TRuta* route) {
-    return route && route->roadPath && !IsFollowed(view, route) &&
+    return route && IsPlannedByRoad(*route) && !IsFollowed(view, route) &&
            Config->TiempoReal.Vehicle_Type != VEHICLE_Boat;
 }
 
@@ -209,6 +209,16 @@ bool TurnRound(TRuta& route) {
 
 }  // namespace
 
+bool IsPlannedByRoad(const TRuta& route) {
+    if (route.roadPath) return true;
+    bool hasTurns = false;
+    for (int i = 0; i < route.Numero(); i++) {
+        if (!route[i].Polilinea && route.Existe(i + 1)) return false;
+        hasTurns |= IsTurn(route[i]);
+    }
+    return hasTurns;
+}
+
 bool RoadRouteDraft::FindsWay(TRuta& draft, TRuta& found) {
     SetRoadRouteStyle(found);
     TellWayOfTravelling(view_);  // it may be why there is no way
@@ -274,7 +284,7 @@ void RoadRouteDraft::AfterUndo() {
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
     auto* const route = selected ? dynamic_cast<TRuta*>(selected->GetPadreTipo(OBJ_Route)) : nullptr;
-    if (!IsPlannedAgain(view, route)) return;
+    if (!IsPlannedAgain(view, route) || !route->roadPath) return;  // one from a file may be for another day
     TRuta found;
     TakeStyle(found, *route);
     if (PlanAgain(view, *route, StopsOf(*route), found))
@@ -320,13 +330,14 @@ bool DeleteStops(TVisor_VarnoGPS& view, TRuta& route, std::span<const int> waypo
 void MoveWaypoint(TVisor_VarnoGPS& view, TRuta& route, int moved, const TPuntoCoord& place) {
     const RefElemento alive = &route;
     TPuntoCoord to = place;
-    if (route.roadPath && IsFollowed(view, &route))  // it stays one until it is computed again
+    const bool byRoad = IsPlannedByRoad(route);
+    if (byRoad && IsFollowed(view, &route))  // it stays one until it is computed again
         return void(
             ChangeElement(view, route[moved], [&] { return route[moved].Desplaza_a(to, -1, DESPL_Normal); }));
     TRuta found;
     TakeStyle(found, route);
     DString failure;
-    const bool planned = route.roadPath && FindWayBy(view, StopsWith(route, moved, place), found, &failure);
+    const bool planned = byRoad && FindWayBy(view, StopsWith(route, moved, place), found, &failure);
     if (!alive) return;
     if (planned) view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
     ChangeElement(view, route, [&] {

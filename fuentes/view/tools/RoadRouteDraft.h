@@ -29,6 +29,9 @@ private:
     RefElemento planned_, hasOwnStops_;
 };
 
+// Its legs follow the roads. One from a file tells it itself: what was drawn by hand is straight.
+bool IsPlannedByRoad(const TRuta& route);
+
 // Each is one step of undo. The ends and stops keep what the user has made of them, the route its colour and
 // width.
 //
