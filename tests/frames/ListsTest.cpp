@@ -273,7 +273,9 @@ TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
 }
 
 TEST_F(Lists, ThePageHoldsTheRowsThatAreShown) {
-    ListWaypoints()[1].SetSubString(TBaliza::Symbol, "Waypoint");
+    TBaliza& turn = ListWaypoints()[1];
+    turn.Codigo = NAV_TurnRight;
+    SetNavigationSymbolWpt(turn);
     list->BuscarTexto("fuente", true, 0);
     Shown();
     const std::string page = docs / "list.html";
@@ -293,6 +295,7 @@ TEST_F(Lists, ThePageHoldsTheRowsThatAreShown) {
     EXPECT_EQ(ask("string((//tr)[2]/td[1])"), "\u00A0FUENTE <Ñ>");
     const std::string symbol = ask("string(//img/@src)");
     EXPECT_TRUE(std::filesystem::is_regular_file(docs / symbol)) << symbol;
+    EXPECT_EQ(ask("string(//img/@height)"), "32");  // the picture has 128
 }
 
 TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {

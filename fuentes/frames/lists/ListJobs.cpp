@@ -162,14 +162,14 @@ ListExport::ListExport(const ListRows& rows, std::vector<int> order, int count,
 }
 
 bool ListExport::WriteCell(int index, TEnumCampo field) {
-    constexpr int kSymbolSide = 16;
+    constexpr int kSymbolSide = 16, kHighestSymbol = 32;  // the signs of turns are large
     if (TValCampo colour;
         Magnitud_Campo(field) == MAG_Color && rows_.Value(index, field, colour) && colour.texto.is_numeric())
         return page_.AddColour(uint32_t(TruncInt64(colour.valor))), true;
     if (!IsPictureField(field)) return page_.Anyade_Item_Tabla(rows_.Text(index, field, true)), true;
     TValCampo value;
     rows_.Value(index, field, value);
-    if (value.dib) return page_.Anyade_Imagen_Tabla(*value.dib, error);
+    if (value.dib) return page_.Anyade_Imagen_Tabla(*value.dib, error, kHighestSymbol);
     page_.Anyade_Imagen_Tabla(value.texto, kSymbolSide, kSymbolSide);
     return true;
 }

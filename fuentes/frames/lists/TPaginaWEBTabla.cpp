@@ -123,7 +123,7 @@ TStringNomFitx TPaginaWEBTabla::NewPicture(const DString& name, DString& source)
     return path << unused;
 }
 
-bool TPaginaWEBTabla::Anyade_Imagen_Tabla(const TDibIG& picture, DString& error) {
+bool TPaginaWEBTabla::Anyade_Imagen_Tabla(const TDibIG& picture, DString& error, int highest) {
     DString& source = pictureSources_[&picture];
     if (!source.strlen() && !failed_) {
         DString name = picture.nom_fitx.nom_fitx_sinext();
@@ -133,7 +133,8 @@ bool TPaginaWEBTabla::Anyade_Imagen_Tabla(const TDibIG& picture, DString& error)
         const TStringNomFitx path = NewPicture(name_.nom_fitx_sinext() << "_" << name << ".png", source);
         if (!symbol.Save_BMP(path, TColoresIG::White, error)) return pictureSources_.erase(&picture), false;
     }
-    AddImage(source, std::abs(picture.Height()), picture.Width());
+    const int whole = std::abs(picture.Height()), height = std::min(whole, highest);
+    AddImage(source, height, picture.Width() * height / std::max(whole, 1));
     return true;
 }
 

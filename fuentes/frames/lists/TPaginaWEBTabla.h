@@ -1,4 +1,5 @@
 #pragma once
+#include <climits>
 #include <map>
 #include <set>
 #include <string>
@@ -25,7 +26,8 @@ public:
     // One cell for each column, and then the row's end.
     void Anyade_Item_Tabla(const DString& text);
     void AddColour(uint32_t colour);  // red in the lowest byte: a sample, and its number as pages write it
-    bool Anyade_Imagen_Tabla(const TDibIG& picture, DString& error);  // it has to outlive the page
+    // It has to outlive the page, and is shown smaller if it is higher than `highest`.
+    bool Anyade_Imagen_Tabla(const TDibIG& picture, DString& error, int highest = INT_MAX);
     void Anyade_Imagen_Tabla(const TStringNomFitx& picture, int height, int width);
     void Fin_Linea();
 
