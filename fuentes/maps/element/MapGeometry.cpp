@@ -28,9 +28,10 @@ bool Refit(TMapa& map, DString& error) {
            map.Verifica_Proyeccion_Multipunto(error);
 }
 
-// Of the present UTM zone and its two neighbours, takes the one in which the points agree best.
+// Takes a neighbour of the present UTM zone if the points agree clearly better there: those that were set by
+// hand agree a little better in any of them.
 bool ChooseBestZone(TMapa& map, DString& error) {
-    constexpr double kGoodEnough = 1e-6;
+    constexpr double kGoodEnough = 1e-6, kClearlyBetter = 0.5;
     constexpr int kZones = 60;
     DString ignored;
     if (!Refit(map, ignored) || map.residual <= kGoodEnough) return true;
@@ -40,7 +41,7 @@ bool ChooseBestZone(TMapa& map, DString& error) {
     for (int step : {-1, 1}) {
         const TZona zone((first.numero - 1 + step + kZones) % kZones + 1, first.letter);
         map.projection.Set_Zona_UTM(zone);
-        if (Refit(map, ignored) && map.residual < least) best = zone, least = map.residual;
+        if (Refit(map, ignored) && map.residual < kClearlyBetter * least) best = zone, least = map.residual;
     }
     map.projection.Set_Zona_UTM(best);
     map.residual = least;
