@@ -148,6 +148,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         for (int k = 0; k < file.Numero(); k++) {
             const TItemXML& about = *file.at(k);
             if (about.Nombre.View() == "hidden") entry.hiddenMembers.push_back(about["member"]);
+            if (about.Nombre.View() == "removed") entry.removedMembers.push_back(about["member"]);
             if (about.Nombre.View() == "painted") entry.memberColours[about["member"]] = about["color"];
         }
     }
@@ -175,6 +176,8 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (entry.place >= 0) file.AddInt("place", entry.place, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
+    for (const std::string& member : entry.removedMembers)
+        file.NewItem("removed")->AddStr("member", member.c_str(), true);
     for (const auto& [member, colour] : entry.memberColours) {
         TItemXML& painted = *file.NewItem("painted");
         painted.AddStr("member", member.c_str(), true);

@@ -17,6 +17,7 @@ struct TFitxPerfil {
     int transparency = -1;  // a map's opacity; -1: its own
     // Of a set "trk1" is the first track, at any depth; of a folder of photos it is the path below it.
     std::vector<std::string> hiddenMembers = {};
+    std::vector<std::string> removedMembers = {};       // of a folder of photos
     DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // it is listed on while its disk isn't there

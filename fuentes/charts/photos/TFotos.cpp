@@ -83,8 +83,25 @@ void TFotos::TakeOver(const PhotosByPath& open, TElementoGPS& owner) {
     for (const auto& folder : folders_) folder->TakeOver(open, owner);
 }
 
+std::vector<std::string> TFotos::Removed() const {
+    std::vector<std::string> names(removed_.begin(), removed_.end());
+    for (const auto& folder : folders_)
+        for (const std::string& name : folder->Removed())
+            names.push_back(folder->nombre.nom_fitx_ext().c_str() + ("/" + name));
+    return names;
+}
+
+void TFotos::Remove(const std::vector<std::string>& names) {
+    for (const std::string& name : names) {
+        const std::string path = nombre.c_str() + ("/" + name);
+        TElementoGPS* const child = Busca_Elemento_GPS_nom(path.c_str());
+        if (child && Saca_Hijo(*child)) delete child;
+    }
+}
+
 void TFotos::Vacia() {
     members_.clear();
+    removed_.clear();
     Changed();
     std::exchange(photos_, {});
     std::exchange(folders_, {});
@@ -127,6 +144,7 @@ bool TFotos::Scan(TMonitorProc* monitor, std::vector<DString>& failures) {
     std::vector<TStringNomFitx> files, folders;
     TStringNomFitx pattern = nombre;
     for (TIteradorFitx entry(pattern << "*.*"); entry.Siguiente();) {
+        if (removed_.contains(entry.nom_fitx_ext().c_str())) continue;
         if (!entry.IsFolder && entry.es_extension("jpg")) files.push_back(entry);
         if (entry.IsFolder && Config->Fotos.Abre_Subdirectorios_Fotos && !LeadsBackUp(entry))
             folders.push_back(entry);
@@ -233,12 +251,11 @@ TElementoGPS* TFotos::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
 }
 
 bool TFotos::Saca_Hijo(TElementoGPS& child) {
-    if (members_.erase(&child)) {
-        Changed();
-        return Release(photos_, child);
-    }
-    return Release(folders_, child) ||
-           std::ranges::any_of(folders_, [&](const auto& folder) { return folder->Saca_Hijo(child); });
+    const bool isPhoto = members_.erase(&child);
+    if (isPhoto) Changed();
+    if (isPhoto ? Release(photos_, child) : Release(folders_, child))
+        return removed_.insert(child.nombre.nom_fitx_ext().c_str()), true;
+    return std::ranges::any_of(folders_, [&](const auto& folder) { return folder->Saca_Hijo(child); });
 }
 
 bool TFotos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
@@ -249,6 +266,7 @@ bool TFotos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) 
     const size_t place = p.pos < 0 ? photos_.size() : std::min(size_t(p.pos), photos_.size());
     photos_.emplace(photos_.begin() + ptrdiff_t(place), photo);
     members_.insert(photo);
+    removed_.erase(photo->nombre.nom_fitx_ext().c_str());
     photo->SetPadre(this);
     Changed();
     return true;

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -25,6 +26,11 @@ public:
     bool HasPhotos() const;
     // The open photos take the place of those that were read anew from the same files.
     void TakeOver(const PhotosByPath& open, TElementoGPS& owner);
+
+    // The photos and sub-folders that the user has removed from the open data, as "morning/blurred.jpg". They
+    // stay away as long as the folder is open, also when it is read again.
+    std::vector<std::string> Removed() const;
+    void Remove(const std::vector<std::string>& names);
 
     // Reads the files that are new, on all cores, and drops the photos whose file has gone. The others stay
     // as they are, also after a cancel. Those that can't be read stay in the list, and are told in one
@@ -82,6 +88,7 @@ private:
     std::vector<std::unique_ptr<TFoto>> photos_;
     std::vector<std::unique_ptr<TFotos>> folders_;
     std::unordered_set<const TElementoGPS*> members_;  // the photos
+    std::set<std::string> removed_;                    // their names, and those of sub-folders
     std::optional<BoxIndex> index_;                    // of their places; made when it is needed
     std::vector<TFoto*> painted_;                      // the lowest first
 };

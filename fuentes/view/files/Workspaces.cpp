@@ -156,6 +156,7 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
             if (const auto* part = dynamic_cast<TVolGPS*>(member))
                 list.back().memberColours[name] = ColoursOf(*part);
         }
+        if (const auto* folder = dynamic_cast<TFotos*>(e)) list.back().removedMembers = folder->Removed();
         if (!collection->IsActiveElem(*e)) continue;
         list.back().main = true;
         std::swap(list.front(), list.back());
@@ -188,12 +189,14 @@ bool IsThere(const TFitxPerfil& entry) {
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
         if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
-            !entry.colour.strlen() && entry.memberColours.empty() && !entry.filter.strlen())
+            entry.removedMembers.empty() && !entry.colour.strlen() && entry.memberColours.empty() &&
+            !entry.filter.strlen())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) e = document.Mapas().Busca_Mapa(entry.name);  // within a set
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
+        if (auto* folder = dynamic_cast<TFotos*>(e)) folder->Remove(entry.removedMembers);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
         for (const auto& [name, member] : MembersOf(*e)) {
             if (hidden.contains(name)) member->Modifica_Visible(false);

@@ -318,8 +318,10 @@ TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     EXPECT_FALSE(document->HayFotos());
 }
 
-TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
-    Photo("trip/b.jpg");
+TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
+    Config->Fotos.Abre_Subdirectorios_Fotos = true;
+    for (const char* name : {"trip/b.jpg", "trip/blurred.jpg", "trip/noon/c.jpg", "trip/noon/dark.jpg"})
+        Photo(name);
     const TStringNomFitx trip = (docs / "trip").c_str(), workspace = (docs / "w.cjt").c_str();
     TFoto& photo = Show<TFoto>(Photo("trip/a.jpg", placed).c_str());
     TCjtoFotos& all = TCjtoFotos::Of(*document);
@@ -329,12 +331,14 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
     view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, trip);
     EXPECT_EQ(Names(all), "trip");
     EXPECT_EQ(photo.padre, &Folder());
-    EXPECT_EQ(Folder().Numero(), 2);
+    EXPECT_EQ(Folder().Numero(), 4);
     EXPECT_EQ(view->Abre_Archivo(photo.nombre), &photo);
     EXPECT_EQ(Names(all), "trip");
 
     all.Modifica_Visible(false);
     photo.Modifica_Visible(false);
+    for (const char* name : {"blurred.jpg", "noon/dark.jpg"})
+        view->Elimina_Objeto(*Folder().Busca_Elemento_GPS_nom((docs / "trip" / name).c_str()));
     ASSERT_TRUE(view->Guarda_Perfil(workspace, error));
     view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
     all.Modifica_Visible(true);
@@ -344,6 +348,8 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
     for (const auto& known : Folder().Photos())
         if (known->bits.visible) shown += known->nombre.nom_fitx_ext().c_str();
     EXPECT_EQ(shown, "b.jpg");
+    EXPECT_EQ(Names(Folder()), "a.jpg|b.jpg|noon");
+    EXPECT_EQ(Names(*Folder().ElemN(2)), "c.jpg");
 }
 
 TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
