@@ -22,6 +22,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/commands/Edits.h"
+#include "view/commands/FileCommands.h"
 #include "view/commands/NumberedInterface.h"
 #include "view/commands/Web.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -859,6 +860,20 @@ TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
     EXPECT_FALSE(waypointsOf(*document->ElementSets().ElemN(0))->bits.visible);
     EXPECT_EQ(colourOf(*document->ElementSets().ElemN(0)), colour);
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
+}
+
+TEST_F(ViewFiles, OfASetOnlyTheChosenMemberIsSent) {
+    std::ofstream(docs / "tour.gpx") << "<gpx><wpt lat='42' lon='1'><name>Hut, +376 123</name></wpt>"
+                                        "<rte><name>Day 1</name><rtept lat='42' lon='1'/></rte>"
+                                        "<rte><name>Day 2</name><rtept lat='43' lon='1'/></rte></gpx>";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "tour.gpx").c_str());
+    VectorP<TElementoGPS> days(2, 2, false);
+    set.GetElementosTipo(OBJ_Route, days);
+    std::stringstream sent;
+    sent << std::ifstream(FileToSend(*view, days[1]).c_str()).rdbuf();
+    EXPECT_THAT(sent.str(), testing::HasSubstr("Day 2"));
+    EXPECT_THAT(sent.str(), testing::Not(testing::ContainsRegex("Day 1|376")));
+    EXPECT_EQ(FileToSend(*view, set), set.nombre);
 }
 
 TEST_F(ViewFiles, SegmentsKeepTheColoursThatTheyWereGiven) {

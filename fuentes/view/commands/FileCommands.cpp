@@ -16,6 +16,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
@@ -25,6 +26,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/ElementFiles.h"
 #include "view/files/Saving.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
@@ -154,8 +156,8 @@ void Click_Command_Conjuntos_Cerrar_Todos(CommandCall& call) {
 // ---- The file on the disk
 
 void Click_Command_Popup_Archivo_Enviar_Email(CommandCall& call) {
-    TElementoGPS* file = call.element->GetPersistentElem();
-    if (file && EnsureObjSaved(call.view, *file)) call.view.Datos().Envia_Archivo_Email(file->nombre);
+    if (const TStringNomFitx file = FileToSend(call.view, *call.element); file.strlen())
+        call.view.Datos().Envia_Archivo_Email(file);
 }
 
 void Click_Command_Popup_Archivo_FileExplorer(CommandCall& call) {
@@ -302,6 +304,19 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     if (file.SavedOk()) return true;
     ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
     return view.SaveFile(file) && file.SavedOk();
+}
+
+TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    TElementoGPS* const file = e.GetPersistentElem();
+    if (!file) return {};
+    if (file->Tipo() != OBJ_ElementSet || file == &e)
+        return EnsureObjSaved(view, *file) ? file->nombre : TStringNomFitx();
+    TElementoGPS* member = &e;
+    while (member->padre->Tipo() != OBJ_ElementSet) member = member->padre;
+    TStringNomFitx copy = GestorArchivosTemporales.Nuevo(member->nombre);
+    if (DString error; !WriteGpxCopy(*member, nullptr, copy, error))
+        return view.ShowError(error), TStringNomFitx();
+    return copy;
 }
 
 void Show_File_Explorer(const TStringNomFitx& name) {

@@ -1,7 +1,7 @@
 #pragma once
+#include "base/TStringNomFitx.h"
 
 class TElementoGPS;
-class TStringNomFitx;
 class TVisor_VarnoGPS;
 
 // What commands on files share.
@@ -9,5 +9,8 @@ class TVisor_VarnoGPS;
 bool IsForced(const char* param);  // "/force=1": nothing is to be asked
 // Tells the user that it has to be saved first, and saves it. False: its file still isn't up to date.
 bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file);
+// What is sent of an element: its file, or of a member of a set a copy of it alone. Empty: nothing, as he
+// knows.
+TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e);
 // in the desktop's file browser; one that is gone is told
 void Show_File_Explorer(const TStringNomFitx& name);

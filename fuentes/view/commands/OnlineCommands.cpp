@@ -49,10 +49,7 @@ void Descarga_Mapa_Internet(TVisor_VarnoGPS& view, TMapasInternet kind) {
 
 void SendToCloudStorage(CommandCall& call) {
     TStringNomFitx name = DString(call.param).GetParam("/fitx=", "!@");
-    if (TElementoGPS* file = !name.strlen() && call.element ? call.element->GetPersistentElem() : nullptr) {
-        if (!EnsureObjSaved(call.view, *file)) return;
-        name = file->nombre;
-    }
+    if (!name.strlen() && call.element) name = FileToSend(call.view, *call.element);
     OnlineHost* host = OnlineHost::Of(&call.view);
     DString error;
     if (!name.strlen() || !host) return;
