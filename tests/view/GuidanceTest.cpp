@@ -1139,6 +1139,11 @@ TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
     EXPECT_EQ(route.Numero(), 1);
     TypeStop(route, "E", {1500, 600});
     EXPECT_EQ(stops(), "AE");
+    TypeStop(route, "F", {1500, 600});  // two in one house
+    TypeStop(route, "G", {600, 1500});
+    EXPECT_EQ(stops(), "AEFG");
+    EXPECT_EQ(route.roadPath->Numero(), route.Numero());
+    EXPECT_TRUE(IsPlannedByRoad(route));
 }
 
 TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {

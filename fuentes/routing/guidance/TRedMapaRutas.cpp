@@ -76,6 +76,13 @@ void TRedMapaRutas::CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& 
     route.TeModifique();
 }
 
+void TRedMapaRutas::JoinToRoads(TRuta& offRoad) {
+    offRoad.roadPath = std::make_unique<TRutaOnRoad>();
+    for (int i = 0; i < offRoad.Numero(); i++) AddOffRoadPoint(*offRoad.roadPath, -1);
+    for (int i = 0; offRoad.Existe(i + 1); i++) Crea_Polilnea_Recta(offRoad, i);
+    offRoad.roadPath->detailedLegs = offRoad.Numero();
+}
+
 void TRedMapaRutas::Crea_Wpts_Ruta(TDadesCamiCurt& request) {
     TRuta& route = *request.Ruta;
     const std::unique_ptr<TRutaOnRoad> found = std::exchange(route.roadPath, std::make_unique<TRutaOnRoad>());

@@ -32,6 +32,7 @@ public:
     bool Crea_Ruta_Virtual(TRuta& route, int count, float heading, TMonitorProc* monitor);
     static TBaliza& AddWaypoint(TRuta& route, const TPuntoCoord& place, const char* name, int symbol);
     static void CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, int endSymbol, TRuta& route);
+    static void JoinToRoads(TRuta& offRoad);  // such a way may be a leg of a road route
     // -1: none
     static int Decidir_Alternativa(const TAlternativasRuta& ways, float heading, const char* name);
 

@@ -10,6 +10,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "routing/guidance/NavigationSymbols.h"
+#include "routing/guidance/TRedMapaRutas.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/StatusTexts.h"
 #include "view/commands/Edits.h"
@@ -28,6 +29,7 @@ bool FindWay(TVisor_VarnoGPS& view, const TBaliza& from, const TBaliza& to, TRut
     request.Puntos_Detalle = 0;
     request.Ruta = &found;
     if (!BuscaTramoVectorial_Thr(view, request, failure)) return false;
+    if (!found.roadPath) TRedMapaRutas::JoinToRoads(found);  // neighbours, or two in one house
     if (view.idc.alt_server) found.ApoyaSuelo(*view.idc.alt_server, nullptr);
     return true;
 }
@@ -79,7 +81,6 @@ void AddLeg(TRuta& way, TRuta& leg) {
     std::unique_ptr<TRutaOnRoad> path = std::exchange(way.roadPath, nullptr);
     way.Elimina(joint);
     while (leg.Numero()) way.Anyade(*leg.Take(0).release(), -1, false);
-    if (!path || !leg.roadPath) return;
     path->entries.Elimina(joint);
     path->Devora(*leg.roadPath);
     path->detailedLegs = way.Numero();
