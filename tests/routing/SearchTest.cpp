@@ -167,12 +167,13 @@ TEST_F(Search, EndsOffTheRoads) {
     EXPECT_NEAR(Metres({0, 0}, {0, 0}), 0, 1);
 }
 
-TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
+TEST_F(Search, AWayEndsOnTheNextRoadWhereTheNearestHelpsOnlyOthers) {
     Road("Street", {{0, 0}, {200, 0}, {400, 0}, {1000, 0}, {1000, 500}});
     Road("Path", {{200, 0}, {200, 100}, {200, 300}, {800, 300}}, Footpath);
     Road("Alley", {{200, 100}, {800, 100}}, Footpath);
     Road("Gate", {{400, 0}, {400, -60}}, Footpath);
     Road("Yard", {{400, -60}, {800, -60}});  // one comes there only by the gate
+    Road("Motorway", {{0, 0}, {0, -140}, {300, -140}}, Motorway);
     Road("Steps", {{1000, 500}, {1000, 505}}, Footpath);
     Road("Upper street", {{1000, 505}, {1000, 600}, {1000, 1800}});
     Road("Round the steps", {{1000, 600}, {1100, 600}, {1100, 500}, {1000, 500}});
@@ -190,6 +191,9 @@ TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
                  {"yard", {500, -65}, Car, 65 + 1000},
                  {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
                  {"street", {500, 5}, Car, 1000},
+                 {"motorway", {100, -135}, Car, 100 + 140 + 1500},
+                 {"motorway", {100, -135}, Bicycle, 135 + 1400},
+                 {"motorway", {100, -135}, OnFoot, 135 + 1400},
                  {"far above the steps", {1000, 1800}, Bicycle, 1500},
                  {"far above the steps", {1000, 1800}, OnFoot, 1300},
                  {"above the steps", {1000, 550}, Bicycle, 50}};

@@ -7,7 +7,7 @@
 namespace {
 
 // Metres from an end to the road that it gets instead of the nearest one.
-constexpr double kFromFootpath = 150, kFromCutOffRoad = 500;
+constexpr double kFromRoadOfOthers = 150, kFromCutOffRoad = 500;
 
 // On the nearest of those roads of its map. False: none is so near.
 bool PutOn(const TRedMapa::RoadTest& wanted, double metres, const TPuntoCoord& place,
@@ -25,12 +25,16 @@ bool PutOn(const TRedMapa::RoadTest& wanted, double metres, const TPuntoCoord& p
     return true;
 }
 
-bool IsOnFootpath(const TLocalizedRedNodoCarret& end, const RoutingRules& rules) {
+bool IsForOthers(const TUnion2& link, const RoutingRules& rules) {
+    return rules.IsTooFast(link.category) || (!(rules.options & ROUTE_OnFoot) && rules.IsFootpath(link));
+}
+
+bool IsOnRoadOfOthers(const TLocalizedRedNodoCarret& end, const RoutingRules& rules) {
     const bool atNode = end.node != kNoNode;
     TNodoMapa3 view;
     end.networks->GetRedFastTrack().GetNodo3(atNode ? end.node : end.onRoad.from, view);
     for (int i = 0; i < view.Numero(); i++)
-        if (!rules.IsFootpath(view.Link(i)) && (atNode || int(view.Link(i).segment) == end.onRoad.segment))
+        if (!IsForOthers(view.Link(i), rules) && (atNode || int(view.Link(i).segment) == end.onRoad.segment))
             return false;
     return true;
 }
@@ -42,14 +46,13 @@ TPuntoCoord PlaceOf(const TLocalizedRedNodoCarret& located) {
                                    : located.networks->GetRedFastTrack().GetNodoCoords(located.node);
 }
 
-void RouteEnds::LeaveFootpaths() {
-    if (rules_.options & ROUTE_OnFoot) return;
-    const auto isForCars = [&](int, const TVecinoCarrEx&, const TUnion2& link) {
-        return !rules_.IsFootpath(link);
+void RouteEnds::LeaveRoadsOfOthers() {
+    const auto isOwn = [&](int, const TVecinoCarrEx&, const TUnion2& link) {
+        return !IsForOthers(link, rules_);
     };
     for (const auto& [place, end] : {std::pair(&request_.Punto_Inicio, &request_.Localizado_Inicio),
                                      std::pair(&request_.Punto_Fin, &request_.Localizado_Fin)})
-        if (IsOnFootpath(*end, rules_)) PutOn(isForCars, kFromFootpath, *place, *end);
+        if (IsOnRoadOfOthers(*end, rules_)) PutOn(isOwn, kFromRoadOfOthers, *place, *end);
 }
 
 // The nodes that can be reached from one, or that lead there. None: there are more than a few.
@@ -122,7 +125,7 @@ bool RouteEnds::PutOnOther(const Nodes& cutOff, bool forCars, const TPuntoCoord&
     const auto isOtherForCars = [&](int node, const TVecinoCarrEx& way, const TUnion2& link) {
         return !rules_.IsFootpath(link) && isOther(node, way, link);
     };
-    if (forCars) return PutOn(isOtherForCars, kFromFootpath, place, end);
+    if (forCars) return PutOn(isOtherForCars, kFromRoadOfOthers, place, end);
     const bool onFoot = rules_.options & ROUTE_OnFoot;
     return (!onFoot && PutOn(isOtherForCars, kFromCutOffRoad, place, end)) ||
            PutOn(isOther, kFromCutOffRoad, place, end);

@@ -66,7 +66,7 @@ public:
         const RoutingRules rules;
         if (rules.options & ROUTE_OnFoot) request_.Rumbo_Inicio = TDadesCamiCurt::kNoHeading;
         RouteEnds ends(networks_, request_);
-        ends.LeaveFootpaths();
+        ends.LeaveRoadsOfOthers();
         if (request_.Ruta->route_flag) return FollowRoadAhead();
         if (!Search(onlyMeasured)) {
             if (monitor_.HayStop() || !ends.LeaveCutOffRoads(false)) return false;

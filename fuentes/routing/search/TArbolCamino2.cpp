@@ -43,6 +43,11 @@ bool RoutingRules::IsFootpath(const TUnion2& link) const {
            (vehicle != Bicycle || int(link.speed) * kKmhPerSpeedCode <= kFastestWalkKmh);
 }
 
+bool RoutingRules::IsTooFast(int category) const {
+    return (vehicle == OnFoot || vehicle == Bicycle) &&
+           (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll);
+}
+
 // ---- The beginning
 
 bool TArbolCamino2::Box::Holds(TPointIG p) const {
@@ -164,9 +169,7 @@ int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int l
     if (OptionFor(category) & ~rules_.options) return Avoided;
     if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions)
         return AvoidedToll;
-    if ((rules_.vehicle == OnFoot || rules_.vehicle == Bicycle) &&
-        (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll))
-        return Unsuitable;
+    if (rules_.IsTooFast(category)) return Unsuitable;
     return rules_.vehicle == OnFoot ? 1 : kHighestRank - layerCategory;
 }
 

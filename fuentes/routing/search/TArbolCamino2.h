@@ -14,6 +14,7 @@ struct RoutingRules {
     // A road for walkers, which others avoid. Where one may go faster, as on cycleways, it is a street to
     // cyclists.
     bool IsFootpath(const TUnion2& link) const;
+    bool IsTooFast(int category) const;  // a motorway, for walkers and cyclists
 
     int options = 0;  // RoutingOption
     bool fastest = true;
