@@ -249,7 +249,8 @@ bool WriteAnew(TVolGPS& track, DString& error) {
     return true;
 }
 
-// Somebody else has changed its file, as another copy of the program that records into it.
+// Somebody else has changed its file, as another copy of the program that records into it, or that of another
+// trip has come back with its stick.
 bool RecordBeside(TVolGPS& track, int keep, DString& error) {
     constexpr int kWarningChangedElsewhere = 17002;
     const TStringNomFitx theirs = track.nombre;
@@ -414,10 +415,12 @@ bool TVolGPS::GravateAppendReduciendo(DString& error, int keep) {
     if (NumeroPuntos() == 0) return true;
     if (FileStamps::ChangedElsewhere(nombre)) return RecordBeside(*this, keep, error);
 
-    const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0, atFirst = ultimo_guardado.Es_NULL();
+    const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0, isFirst = ultimo_guardado.Es_NULL();
+    // One that was open before it went on: its file holds an earlier state.
+    const bool wasRead = isFirst && FileStamps::IsRemembered(nombre);
     if (!(!fileIsThere ? WriterFor(nombre).write({*this, nombre, error, nullptr, nullptr})
-          : EditedSinceWritten(*this) && !atFirst ? WriteAnew(*this, error)
-                                                  : Continue(*this, atFirst, error)))
+          : wasRead || (!isFirst && EditedSinceWritten(*this)) ? WriteAnew(*this, error)
+                                                               : Continue(*this, isFirst, error)))
         return false;
     TeGuarde();
     Thin(*this, keep);

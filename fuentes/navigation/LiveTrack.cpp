@@ -6,6 +6,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -46,6 +47,8 @@ TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool&
             MarkWritten(*track);
         else if (!KeepUnreadableFileAside(name, error))
             file = FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    } else {
+        FileStamps::Remember(name);  // one that appears there, as with its stick, is another trip's
     }
     track->nombre = file;
     track->en_vivo = true;

@@ -575,6 +575,41 @@ TEST_F(MovingMap, ARecordingWhoseDiskIsGoneAtALogOutComesBackWhole) {
     EXPECT_TRUE(document->Tracks()[0].Modificado());
 }
 
+TEST_F(MovingMap, ATripThatGoesOnHasEachPointOnceInItsFile) {
+    Config->Tracks.AppendPreviousTrackTime = 600;
+    TStringNomFitx file;
+    for (const bool isOpen : {false, false, true}) {
+        Start();
+        if (isOpen) Show<TVolGPS>(file.c_str());
+        now += 20;
+        Run(CMD_StartRecording);
+        Go(here + Spot(0, 300));
+        ASSERT_TRUE(Own().SaveRecording());
+        EXPECT_TRUE(!file.strlen() || Recording().nombre == file);
+        file = Recording().nombre;
+        EXPECT_EQ(Read(file)->NumeroPuntos(), Recording().NumeroPuntos()) << isOpen;
+    }
+}
+
+TEST_F(MovingMap, ATripThatBeginsBeforeItsStickIsThereGetsAFileOfItsOwn) {
+    Run(CMD_StartRecording);
+    Go({0, 300});
+    ASSERT_TRUE(Own().SaveRecording());
+    const TStringNomFitx morning = Recording().nombre;
+    const int points = Recording().NumeroPuntos();
+    std::filesystem::rename(docs / "trips", docs / "stick");
+    std::ofstream(docs / "trips") << "no folder";
+    Start();
+    Run(CMD_StartRecording);
+    Go(here + Spot(0, 300));
+    EXPECT_EQ(Recording().nombre, morning);
+    std::filesystem::remove(docs / "trips"), std::filesystem::rename(docs / "stick", docs / "trips");
+    ASSERT_TRUE(Own().SaveRecording());
+    EXPECT_NE(Recording().nombre, morning);
+    EXPECT_EQ(Read(morning)->NumeroPuntos(), points);
+    EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), Recording().NumeroPuntos());
+}
+
 TEST_F(MovingMap, LapsAreCutEachKilometre) {
     Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;
     Run(CMD_StartRecording);

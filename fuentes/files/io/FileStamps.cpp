@@ -92,6 +92,12 @@ void FileStamps::Recall(const TStringNomFitx& file, const DString& note) {
     realPaths[file.c_str()] = path;
 }
 
+bool FileStamps::IsRemembered(const TStringNomFitx& file) {
+    const std::string path = KnownPath(file);
+    const std::lock_guard guard(lock);
+    return stamps.contains(path);
+}
+
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
     const Stamp stamp = StampOf(path);

@@ -11,6 +11,7 @@ namespace FileStamps {
 
 void Remember(const TStringNomFitx& file);  // call it before the file is read
 void Renew(const std::string& path);        // this program has written it; does nothing for others than these
+bool IsRemembered(const TStringNomFitx& file);
 bool ChangedElsewhere(const TStringNomFitx& file);
 
 // What is remembered, as a text beside a copy of unsaved changes: the next start of the program goes on from
