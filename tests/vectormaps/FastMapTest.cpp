@@ -69,7 +69,7 @@ protected:
         ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
         view.RestoreAll();
         view.ClearLabels();
-        view.Clear(kPaper);
+        view.Clear(ground);
         view.CalculaZonaRect0();
         source ? set.Pinta(view) : void(map->Pinta(view, false, nullptr, nullptr));
         view.EndPaint();
@@ -114,6 +114,7 @@ protected:
         return ring;
     }
 
+    TColorIG ground = kPaper;
     TStringNomFitx textureFolder;
     std::unique_ptr<TMapa> map;
     TDibIGrasterizable picture;
@@ -213,6 +214,24 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
     fast.GetCapas()->Busca(0x3000)->bits.visible = false;
     Paint();
     EXPECT_EQ(ColourAt(Pixel(-50, 20)), kGrass.color);
+}
+
+TEST_F(FastMap, ADashedPathIsSeenOverAnElevationModel) {
+    constexpr int kLight = 200, kLength = 600;
+    Line({{-300, 0}, {300, 0}}, Roads);
+    set.capas.Busca(Roads)->attr_dia = {.color = kCasing, .estilo_linea = 2};
+    set.Crea_Rects();
+    set.OrdenarPoligs_Por_Capa();
+    Converted();
+    ground = 0x203040;
+    for (const bool source : {false, true})
+        for (const int underlay : {0, +IDCcoord::UNDERLAY_Elevations}) {
+            view.underlay = underlay;
+            Paint(source);
+            EXPECT_EQ(std::ranges::count_if(Greens(), [](int green) { return green > kLight; }) > kLength,
+                      underlay != 0)
+                << source;
+        }
 }
 
 TEST_F(FastMap, NamesItsStreetsAsTheMapThatItWasMadeOf) {

@@ -236,6 +236,11 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     }
     const bool tapered = dc_.modo != 0 && look.metres > 0.5;
     const bool outside = request.stroke != Stroke::Inside;
+    if (outside && dc_.underlay && look.penStyle > 0 && look.penStyle <= kLastDashStyle) {
+        Look ground = look;  // as of a footpath, which is lost on dark ground
+        ground.line = NameHalo(), ground.width += 2, ground.penStyle = 0;
+        StrokePath(ground, 0);
+    }
     const bool inside = look.outlined || (tapered && look.penStyle == kCasedRoad);
     if (outside && (look.width > 0 || tapered)) StrokePath(look, tapered ? leastWidth : 0);
     if (inside) tapered ? StrokePath(look.Inside(), std::max(leastWidth - 2, 1)) : StrokePath(look, 0);

@@ -278,6 +278,12 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
             width = style.penStyle == LayerStyle::kThinCasing ? full - 2 : std::max(full / 4, 1);
         if (stroke == Stroke::Inside && (wide || style.fill != TColoresIG::White)) colour = style.fill;
     }
+    if (dc_.underlay && penStyle > 0 &&
+        penStyle <= kLastDashStyle) {  // as of a footpath, which is lost on dark ground
+        dc_.SetPen(NameHalo(), width + 2);
+        path_.TraceLine(item.Points());
+        StrokePath(width + 2);
+    }
     if (penStyle > kLastDashStyle) dc_.SetBrush(style.fill);
     // Within its outline a white road may be as white as the paper.
     const TColorIG avoided = dc_.avoid_color;
