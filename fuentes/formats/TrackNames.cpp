@@ -75,13 +75,15 @@ int charIGC_to_int(char c) {
 }
 
 bool Set_Nuevo_Nombre_Nuevo_IGC_Largo(TStringNomFitx& name, const char* folder, const TTempsLocal& start,
-                                      const char*) {
+                                      const std::function<bool(const TStringNomFitx&)>& isTaken) {
     TStringNomFitx previous;
     for (int flight = 1; flight <= kMostFlightsADay; flight++) {
         name = PlainFileName((LongName(start, flight) << DefaultExtension(".IGC")).View());
         name.Set_Path(folder);
-        if (!TFitxUtils::Verifica_Existencia_Archivo(name)) break;
-        previous = name;
+        if (TFitxUtils::Verifica_Existencia_Archivo(name))
+            previous = name;
+        else if (!isTaken || !isTaken(name))
+            break;
     }
     const double pause = Config->Tracks.AppendPreviousTrackTime;
     const bool mayContinue = Config->MayContinueTrack.exchange(true);

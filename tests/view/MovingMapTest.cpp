@@ -610,6 +610,20 @@ TEST_F(MovingMap, ATripThatBeginsBeforeItsStickIsThereGetsAFileOfItsOwn) {
     EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), Recording().NumeroPuntos());
 }
 
+TEST_F(MovingMap, ATripDoesNotGoOnInAnOpenOneWhoseFileWasMoved) {
+    Run(CMD_StartRecording);
+    Go({0, 300});
+    ASSERT_TRUE(Own().SaveRecording());
+    const TStringNomFitx morning = Recording().nombre;
+    Start();
+    Show<TVolGPS>(morning.c_str());
+    std::filesystem::rename(morning.c_str(), docs / "archived.trk");
+    Run(CMD_StartRecording);
+    Go(here + Spot(0, 300));
+    EXPECT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_NE(Recording().nombre, morning);
+}
+
 TEST_F(MovingMap, LapsAreCutEachKilometre) {
     Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;
     Run(CMD_StartRecording);

@@ -51,7 +51,7 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     now.Set_Ahora();
     const TStringNomFitx ownName = track.nombre;
     const bool recordingMayGoOn = Config->MayContinueTrack.exchange(false);  // a copy continues no file
-    Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now, "");
+    Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now);
     Config->MayContinueTrack = recordingMayGoOn;
     track.nombre.Cambia_Ext("IGC");
     if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre))

@@ -107,6 +107,7 @@ void TFrameListasDatos::RevealOnMap() const {
     if (view_->idc.cvar(*place, pixel) && view_->idc.Punto_Visible(pixel, 0)) return;
     TPuntoCoord centre;
     if (float scale = 0; view_->idc.Get_Centro_y_Escala(centre, scale)) {
+        view_->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
         view_->idc.Posiciona_Centro_y_Escala(*place, scale);
         view_->Invalidate(nullptr);
     }

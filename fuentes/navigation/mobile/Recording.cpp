@@ -2,6 +2,8 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
@@ -98,7 +100,8 @@ bool TDatosMovilMovingMap::SetNomTrackAPRS(TStringNomFitx& name) {
     }
 
     const TTempsLocal start = Ultimo_Fix.Hora.Es_Valido() ? Ultimo_Fix.Hora : UtcNow();
-    if (!Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, folder, start)) return false;
+    const auto isOpen = [&](const TStringNomFitx& file) { return Datos.Tracks().Pos_Vuelo(file) >= 0; };
+    if (!Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, folder, start, isOpen)) return false;
     Max_Altura = Max_Velocidad = Max_Potencia = 0;
     Odometros.Guarda();  // the totals go on
     Odometros.Init(false);

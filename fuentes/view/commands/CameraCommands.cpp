@@ -103,6 +103,7 @@ void Click_Command_Vistas_Zoom_Previo(CommandCall& call) {
     const auto before = call.view.Tool<TPilaZoomsPrevios>().Desenpila();
     if (!before) return;
     if (before->mode == camera.modo) camera.SetRumboVista(before->heading);
+    camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
     camera.Posiciona_Centro_y_Escala(before->centre, before->scale);
 }
 
@@ -136,6 +137,7 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     for (TMapa* map : view.Datos().Mapas().DisplayOrder())  // a web map would show a single street
         if (!map->backdrop && !map->ModoChartRemoto() && map->Punto_Interior(place, 0))
             scale = std::max<double>(scale, map->Escala_Dib_pixM(0));
+    view.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
     view.idc.Posiciona_Centro_y_Escala(place, float(scale));
     DString name;
     place.Coord_a_String(name);
