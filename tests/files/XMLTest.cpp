@@ -61,6 +61,9 @@ TEST(XML, TextsArriveInUTF8) {
         {"<?xml version='1.0' encoding='ISO-8859-1'?><a>ñ</a>", "ñ"},  // it says so, but isn't
         {"<?xml version='1.0' encoding='windows-1252'?><a>\xBBSpa\xDF\xAB</a>", "»Spaß«"},
         {"<?xml version='1.0' encoding='utf8'?><a>ñ</a>", "ñ"},
+        {"<?xml version='1.0' encoding='utf-16'?><a>ñ</a>", "ñ"},
+        {"<?xml version='1.0' encoding='ASCII'?><a>&#241;</a>", "ñ"},
+        {"<?xml version='1.0' encoding='ANSI'?><a>\xF1</a>", "ñ"},
         {"<?xml version='1.0' encoding='windows-1251'?><a>\xC6</a>", "Ж"},
         {"<?xml version='1.0' encoding='Shift_JIS'?><a>a\x93\xFA\xB1</a>", "a日ｱ"},
         {"<a>\xF1\x80</a>", "ñ€"},  // 8-bit letters in what should be UTF-8

@@ -74,10 +74,12 @@ std::string_view DeclaredEncoding(std::string_view head) {
     return close == head.npos ? std::string_view() : head.substr(open + 1, close - open - 1);
 }
 
-// Some programs say Latin-1 and write UTF-8. Latin-1 with accents is hardly ever valid UTF-8.
+// Some programs say Latin-1 and write UTF-8; Latin-1 with accents is hardly ever valid UTF-8. Others say
+// UTF-16 in single bytes, ASCII, or what nobody knows.
 bool HoldsUtf8(std::string_view start) {
     const std::string_view name = DeclaredEncoding(start.substr(0, 1024));
     const int cp = name.empty() ? 65001 : TCodePageHelper::CodepageNameToNum(std::string(name).c_str());
+    if (cp <= 0 || cp == 1200 || !TCodePageHelper::AbreCodepage(cp)) return true;
     if (cp != 28591 && cp != 1252) return cp == 65001;
     const std::string_view good = start.substr(0, UTF8::ValidPart(start));
     return start.size() - good.size() < kLetter && std::ranges::any_of(good, [](char c) { return c & 0x80; });
