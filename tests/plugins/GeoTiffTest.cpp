@@ -45,6 +45,7 @@ TEST_F(GeoTiff, PlacesEveryProjectionOfTheProgram) {
         {"EPSG:25831", "EPSG:4258", 368000, 4725000, "WGS 84"},
         {"EPSG:3857", "EPSG:4326", 170000, 5250000, "WGS 84"},
         {"EPSG:3395", "EPSG:4326", 170000, 5250000, "WGS 84"},
+        {"ESRI:102100", "EPSG:4326", 170000, 5250000, "WGS 84"},
         {"EPSG:27700", "EPSG:4277", 300000, 700000, "Ord Srvy Grt Britn"},
         {"EPSG:26771", "EPSG:4267", 681480, 1913050, "NAD27 (by region)"},
         {"EPSG:2263", "EPSG:4269", 1000000, 200000, "NAD83"},
@@ -92,6 +93,13 @@ TEST_F(GeoTiff, PlacesEveryProjectionOfTheProgram) {
         }
         EXPECT_LT(std::hypot(place.x - longitude, place.y - latitude), 1e-5) << text;
     }
+}
+
+TEST_F(GeoTiff, ReadsWhatSomeProgramsTellOnlyInAText) {
+    constexpr const char* kInText = "-co GEOTIFF_KEYS_FLAVOR=ESRI_PE";
+    for (const auto& [system, projection] :
+         {std::pair("EPSG:3857", "2,Mercator,"), {"EPSG:4326", "1,Lat/Long"}})
+        EXPECT_EQ(ValueOf(Calibrate(system, "9 47 10 46", kInText), "Projection"), projection);
 }
 
 TEST_F(GeoTiff, NoOtherProjectionIsGuessed) {

@@ -45,6 +45,8 @@ const std::map<int, const char*> parameterNames = {{ProjStdParallel1GeoKey, "sta
                                                    {ProjScaleAtCenterGeoKey, "scale_factor"},
                                                    {ProjAzimuthAngleGeoKey, "azimuth"}};
 
+constexpr int kWebMercator = 3857;
+
 std::span<const double> Doubles(const TiffFile& file, uint32_t tag) {
     uint16_t count = 0;
     double* values = nullptr;
@@ -108,6 +110,15 @@ CoordinateSystem SystemOf(const GTIFDefn& d) {
     return system;
 }
 
+// Some programs tell two frequent systems only in a text: that of web maps, whose other keys mean a Mercator
+// of the ellipsoid, and degrees.
+void ReadEsriText(TDatosGeoTiffDLL& keys) {
+    const auto says = [&](const char* text) { return keys.citation.find(text) != std::string::npos; };
+    if (says("\"Mercator_Auxiliary_Sphere\"") && says("\"Central_Meridian\",0"))
+        keys.projectedCode = kWebMercator;
+    if (says("ESRI PE String = GEOGCS")) keys.geographic = true;
+}
+
 }  // namespace
 
 bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& error) {
@@ -128,6 +139,7 @@ bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& e
         keys.projectionName = GTIFValueNameEx(directory, ProjectionGeoKey, code);
     if (char citation[1000] = {}; GTIFKeyGetASCII(directory, PCSCitationGeoKey, citation, sizeof citation))
         keys.citation = citation;
+    ReadEsriText(keys);
 
     if (GTIFDefn definition; GTIFGetDefn(directory, &definition)) {
         keys.system = SystemOf(definition);
