@@ -252,6 +252,13 @@ DString Set_Temps_GPX(const TTemps& t) {
 }
 
 bool Lee_Temps_GPX(const char* t, TTemps& out) {
+    const std::string_view text = t ? t : "", date = text.substr(0, text.find_first_of(" T"));
+    if (date.find_first_of("./") != date.npos) {  // the form of somebody's desktop: 13.07.2024 06:01:00
+        TTemps own;
+        const bool isRead = !text.ends_with('M') && own.Lee_Fecha_X(std::string(date).c_str()) &&
+                            own.Lee_Hora(t + date.size());
+        return out = isRead ? own : TTemps(), isRead;
+    }
     // Some programs write local times with their distance from UTC: 10:00:00+02:00, +0200 or +02.
     const char* hour = t ? std::strchr(t, ':') : nullptr;
     const char* sign = hour ? std::strpbrk(hour, "+-") : nullptr;
