@@ -24,6 +24,7 @@
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/tools/FoundPlace.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
@@ -1144,6 +1145,12 @@ TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
     EXPECT_EQ(stops(), "AEFG");
     EXPECT_EQ(route.roadPath->Numero(), route.Numero());
     EXPECT_TRUE(IsPlannedByRoad(route));
+    ChangeStops(*view, {&route}, [&] {  // as a drag or a paste does
+        auto* home = new TBaliza;
+        home->Coord = At({500, 1400}), home->nombre = "Home";
+        EXPECT_EQ(InsertWithUndo(view.get(), route, -1, *home, false, error), &route);
+    });
+    EXPECT_EQ(stops(), "AEFGH");
 }
 
 TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {

@@ -20,6 +20,7 @@
 #include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -223,10 +224,11 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
     TElementoGPS* e = panel_.fuente;
     if (!e) return;
     DString error;
-    if (e->Tipo() == OBJ_Multiple)
-        DropSeveral(*target, error);
-    else
-        TreeViewDatosDragDrop2(*target, *e, false, error);
+    const auto drop = [&] {
+        e->Tipo() == OBJ_Multiple ? DropSeveral(*target, error)
+                                  : void(TreeViewDatosDragDrop2(*target, *e, false, error));
+    };
+    MainView() ? ChangeStops(*MainView(), {target, e->GetPadre()}, drop) : drop();
     panel_.fuente = {};
     ShowError(error);
 }

@@ -20,6 +20,7 @@
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -186,7 +187,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
                                           : -1;
     int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
-    {
+    const auto insert = [&] {
         const QuietChanges quiet(view);
         for (size_t i = 0; i < pasted.size() && target; i++) {
             const bool isList = dynamic_cast<TBalizasBase*>(pasted[i].get());  // it comes at the end
@@ -198,7 +199,8 @@ void Click_Command_Edit_Paste(CommandCall& call) {
             if (view.Tool<TClipboardObjsVarno>().PastedIsOwn())
                 view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : *child);
         }
-    }
+    };
+    goesOn ? insert() : ChangeStops(view, {target}, insert);
     view.Modificado_Objetos(false, nullptr);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;

@@ -275,6 +275,17 @@ void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
     }
 }
 
+void ChangeStops(TVisor_VarnoGPS& view, std::initializer_list<TElementoGPS*> lists,
+                 const std::function<void()>& change) {
+    RoadRouteDraft& draft = view.Tool<RoadRouteDraft>();
+    std::vector<std::pair<RefElemento, int>> planned;
+    for (TElementoGPS* list : lists)
+        if (list && draft.Plans(*list)) planned.emplace_back(list, list->Numero());
+    change();
+    for (const auto& [route, before] : planned)
+        if (route && route->Numero() != before) draft.StopsAdded(*route);
+}
+
 void RoadRouteDraft::AfterUndo() {
     TElementoGPS* const start = planned_;
     if (!start || start->Numero() > 1) return;

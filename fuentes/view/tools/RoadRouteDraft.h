@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <span>
 
 #include "elements/lifetime/RefElemento.h"
@@ -31,6 +32,11 @@ private:
 
 // Its legs follow the roads. One from a file tells it itself: what was drawn by hand is straight.
 bool IsPlannedByRoad(const TRuta& route);
+
+// A change that brings or takes away waypoints of these. Where one is such a route, its way is planned by
+// those that it has then. Null ones are passed over.
+void ChangeStops(TVisor_VarnoGPS& view, std::initializer_list<TElementoGPS*> lists,
+                 const std::function<void()>& change);
 
 // Each is one step of undo. The ends and stops keep what the user has made of them, the route its colour and
 // width.
