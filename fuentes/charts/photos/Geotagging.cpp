@@ -92,9 +92,17 @@ void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) 
     run.placed++;
 }
 
+// Positive: the moment is later than that time of day.
 double FromTimeOfDay(const TTempsUTC& moment, double seconds) {
     constexpr double kDay = 24 * 3600;
-    return std::abs(std::remainder(moment.Segs1970() - seconds, kDay));
+    return std::remainder(moment.Segs1970() - seconds, kDay);
+}
+
+// Zones differ by quarters of an hour. The satellites' time may be some minutes old, but tells in which one
+// the clock was.
+TTempsUTC InZoneOf(const TTempsUTC& moment, double satellites) {
+    constexpr double kQuarter = 15 * 60;
+    return moment - TDifTemps(std::round(FromTimeOfDay(moment, satellites) / kQuarter) * kQuarter);
 }
 
 std::unique_ptr<TBalizas> FileNamedAfter(const TStringNomFitx& folder) {
@@ -119,15 +127,19 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 bool TDades::WhenTaken(const TFoto& photo, TTempsUTC& moment) const {
     TTempsLocal taken;
     if (DString error; !photo.exif.GetDate(taken, error)) return false;
+    const auto satellites = photo.exif.GetSatelliteSeconds();
+    const auto typed = [&](const TTempsLocal& time) {
+        const TTempsUTC there = TypedMoment(*track, time);
+        return satellites ? InZoneOf(there, *satellites) : there;
+    };
     if (const auto zone = photo.exif.GetTimeZone())
         Pasa_a_UTC(taken, moment, *zone);
     else
-        moment = TypedMoment(*track, taken);
+        moment = typed(taken);
     if (!offset) return true;
-    const TTempsUTC corrected = TypedMoment(*track, taken + *offset);
-    const auto satellites = photo.exif.GetSatelliteSeconds();
-    if (!satellites || FromTimeOfDay(corrected, *satellites) <= FromTimeOfDay(moment, *satellites))
-        moment = corrected;
+    const TTempsUTC corrected = typed(taken + *offset);
+    const auto distance = [&](const TTempsUTC& time) { return std::abs(FromTimeOfDay(time, *satellites)); };
+    if (!satellites || distance(corrected) <= distance(moment)) moment = corrected;
     return true;
 }
 

@@ -285,6 +285,10 @@ TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared
     EXPECT_EQ(taken.Segs1970(), noon + 10);
     unir(run);
     EXPECT_EQ(run.placed, 1);
+    for (const size_t known : {0, 2, 3}) {  // by the photo's zone or by the satellites
+        EXPECT_TRUE(run.WhenTaken(*Folder().Photos()[known], taken));
+        EXPECT_EQ(taken.Segs1970(), noon + 10) << known;
+    }
     run.offset = -5.5 * 3600 - track.Hora_Local_Vol();
     for (const auto& photo : Folder().Photos()) {
         EXPECT_TRUE(run.WhenTaken(*photo, taken));
