@@ -103,7 +103,6 @@ void Click_Command_Vistas_Zoom_Previo(CommandCall& call) {
     const auto before = call.view.Tool<TPilaZoomsPrevios>().Desenpila();
     if (!before) return;
     if (before->mode == camera.modo) camera.SetRumboVista(before->heading);
-    camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
     camera.Posiciona_Centro_y_Escala(before->centre, before->scale);
 }
 
