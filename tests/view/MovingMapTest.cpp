@@ -19,10 +19,12 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/ElementFiles.h"
 #include "view/files/Saving.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/navigation/TripLog.h"
 #include "view/terrain/CameraGlide.h"
+#include "view/tools/Insertion.h"
 
 namespace {
 
@@ -622,6 +624,19 @@ TEST_F(MovingMap, ATripDoesNotGoOnInAnOpenOneWhoseFileWasMoved) {
     Go(here + Spot(0, 300));
     EXPECT_EQ(document->Tracks().Numero(), 2);
     EXPECT_NE(Recording().nombre, morning);
+}
+
+TEST_F(MovingMap, ACopyOfALongRecordingHasAllItsPoints) {
+    Config->TiempoReal.ViewTrackRecordingPoints = 10;
+    Run(CMD_StartRecording);
+    Go({0, 6000});
+    ASSERT_TRUE(Own().SaveRecording());
+    const int points = Read(Recording().nombre)->NumeroPuntos();
+    EXPECT_LT(Recording().NumeroPuntos(), points);
+    EXPECT_EQ(static_cast<TVolGPS&>(*CopyOf(Recording())).NumeroPuntos(), points);
+    TStringNomFitx copy((docs / "copy").c_str());
+    ASSERT_TRUE(WriteGpxCopy(Recording(), nullptr, copy, error)) << error.c_str();
+    EXPECT_EQ(Read(copy)->NumeroPuntos(), points);
 }
 
 TEST_F(MovingMap, LapsAreCutEachKilometre) {

@@ -37,7 +37,11 @@ bool WriteGpxCopy(TElementoGPS& e, TBalizas* around, TStringNomFitx& copy, DStri
         return WriteCopy(e, copy, whole, error);
     VectorP<TElementoGPS> alone(2, 2, false);
     if (around) alone.Anyade(*around);
-    alone.Anyade(e);
+    TVolGPS whole;  // of a recording that is thinned in memory only its file has all points
+    const auto* const track = dynamic_cast<const TVolGPS*>(&e);
+    const bool isThinned = track && track->puntos_guardados > 0 && ReadWhole(*track, whole, error);
+    whole.nombre = e.nombre;
+    alone.Anyade(isThinned ? whole : e);
     return TGestorGPXvarno().Guarda(copy, alone, error);
 }
 

@@ -5,6 +5,7 @@
 #include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
 #include "formats/RelativeLinks.h"
+#include "formats/TrackContent.h"
 #include "formats/gpx/KeptGpx.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -28,6 +29,8 @@ std::unique_ptr<TElementoGPS> CopyOf(const TElementoGPS& e) {
         for (TBaliza& waypoint : *list) waypoint.bits.solo_lectura = false;
     }
     if (auto* const track = dynamic_cast<TVolGPS*>(copy.get())) {
+        DString unread;  // what is recorded for long is thinned in memory
+        ReadWhole(static_cast<const TVolGPS&>(e), *track, unread);
         track->Cancela_Firma(TVolGPS::kDropAnySignature);
         track->num_vuelo = track->num_segundo = track->indice_libro = -1;
         track->Anula_Nombre_Logbook();
