@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "base/FolderServices.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/SelectDirectory.h"
@@ -15,8 +16,8 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
-#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
@@ -313,7 +314,13 @@ TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {
         return EnsureObjSaved(view, *file) ? file->nombre : TStringNomFitx();
     TElementoGPS* member = &e;
     while (member->padre->Tipo() != OBJ_ElementSet) member = member->padre;
-    TStringNomFitx copy = GestorArchivosTemporales.Nuevo(member->nombre);
+    // A mail program may read it long after this program has ended, and with it its temporary files.
+    std::error_code failed;
+    const std::filesystem::path prefix = std::filesystem::temp_directory_path(failed) / "varnogps-sent-";
+    std::string folder;
+    FolderLock::CreatePrivate(prefix.c_str(), folder);
+    TStringNomFitx copy;
+    copy.Set_Path_y_Fitx((folder + "/").c_str(), PlainFileName(member->nombre.nom_fitx_ext().View()));
     if (DString error; !WriteGpxCopy(*member, nullptr, copy, error))
         return view.ShowError(error), TStringNomFitx();
     return copy;
