@@ -98,11 +98,13 @@ double FromTimeOfDay(const TTempsUTC& moment, double seconds) {
     return std::remainder(moment.Segs1970() - seconds, kDay);
 }
 
-// Zones differ by quarters of an hour. The satellites' time may be some minutes old, but tells in which one
-// the clock was.
+// The satellites' time tells in which zone the clock was. Indoors it may be old, which at home is no other
+// zone.
 TTempsUTC InZoneOf(const TTempsUTC& moment, double satellites) {
-    constexpr double kQuarter = 15 * 60;
-    return moment - TDifTemps(std::round(FromTimeOfDay(moment, satellites) / kQuarter) * kQuarter);
+    constexpr double kMinute = 60, kBetweenZones = 30 * kMinute, kGrace = 5 * kMinute, kOldest = 55 * kMinute;
+    const double later = FromTimeOfDay(moment, satellites);
+    if (later > -kGrace && later < kOldest) return moment;
+    return moment - TDifTemps(std::floor((later + kGrace) / kBetweenZones) * kBetweenZones);
 }
 
 std::unique_ptr<TBalizas> FileNamedAfter(const TStringNomFitx& folder) {

@@ -276,6 +276,7 @@ TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared
     Photo("trip/a.jpg", abroad + "-OffsetTimeOriginal=+05:30 ");
     Photo("trip/hears satellites.jpg", abroad + "-GPSTimeStamp=12:00:08 ");
     Photo("trip/hears none.jpg", abroad + "-GPSTimeStamp=00:00:00 ");
+    Photo("trip/indoors.jpg", " -DateTimeOriginal='2023:06:01 12:00:10' -GPSTimeStamp=11:40:00 ");
     Photo("trip/phone.jpg",
           " -DateTimeOriginal='2023:06:01 14:00:10' -OffsetTimeOriginal=+02:00 -GPSTimeStamp=12:00:08 ");
     TDades run{.track = &track, .place = true};
@@ -285,7 +286,7 @@ TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared
     EXPECT_EQ(taken.Segs1970(), noon + 10);
     unir(run);
     EXPECT_EQ(run.placed, 1);
-    for (const size_t known : {0, 2, 3}) {  // by the photo's zone or by the satellites
+    for (const size_t known : {0, 2, 3, 4}) {  // by the photo's zone or by the satellites
         EXPECT_TRUE(run.WhenTaken(*Folder().Photos()[known], taken));
         EXPECT_EQ(taken.Segs1970(), noon + 10) << known;
     }
