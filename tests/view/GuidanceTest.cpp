@@ -1151,6 +1151,14 @@ TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
         EXPECT_EQ(InsertWithUndo(view.get(), route, -1, *home, false, error), &route);
     });
     EXPECT_EQ(stops(), "AEFGH");
+    for (const char* left : {"EFGH", "EFG"}) {  // dragged out
+        ChangeStops(*view, {&route}, [&] {
+            TElementoGPS* const end = &route[left[3] ? 0 : route.Numero() - 1];
+            EXPECT_TRUE(route.Saca_Hijo(*end));
+            delete end;
+        });
+        EXPECT_EQ(stops(), left);
+    }
 }
 
 TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {

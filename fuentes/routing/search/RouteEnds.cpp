@@ -118,8 +118,9 @@ bool RouteEnds::LeaveCutOffRoads(bool forCars) {
 bool RouteEnds::PutOnOther(const Nodes& cutOff, bool forCars, const TPuntoCoord& place,
                            TLocalizedRedNodoCarret& end) const {
     const TRedMapa& network = end.networks->GetRedFastTrack();
-    const auto isOther = [&](int node, const TVecinoCarrEx& way, const TUnion2&) {
-        return !cutOff.contains(TRedMapaRedes::SetMaskNodos(node, network)) &&
+    const auto isOther = [&](int node, const TVecinoCarrEx& way, const TUnion2& link) {
+        return !rules_.IsTooFast(link.category) &&
+               !cutOff.contains(TRedMapaRedes::SetMaskNodos(node, network)) &&
                (way.otherMap || !cutOff.contains(TRedMapaRedes::SetMaskNodos(way.node, network)));
     };
     const auto isOtherForCars = [&](int node, const TVecinoCarrEx& way, const TUnion2& link) {

@@ -1,6 +1,7 @@
 #include "view/tools/RoadRouteDraft.h"
 
 #include <algorithm>
+#include <set>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
@@ -259,15 +260,19 @@ bool RoadRouteDraft::Plans(TElementoGPS& edited) {
 }
 
 void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
-    const RefElemento alive = &edited;
     auto& changed = static_cast<TRuta&>(edited);
-    const bool isNew = &edited == route;
+    PlanBy(changed, StopsOf(changed));
+}
+
+void RoadRouteDraft::PlanBy(TRuta& changed, const std::vector<TBaliza>& stops) {
+    const RefElemento alive = &changed;
+    const bool isNew = &changed == route;
     TRuta found;
     TakeStyle(found, changed);
-    if (isNew) SetRoadRouteStyle(found), hasOwnStops_ = &edited;
+    if (isNew) SetRoadRouteStyle(found), hasOwnStops_ = &changed;
     TellWayOfTravelling(view_);  // it may be why there is no way
-    if (PlanAgain(view_, changed, StopsOf(changed), found, true)) {
-        if (&edited == route) End();
+    if (PlanAgain(view_, changed, stops, found, true)) {
+        if (&changed == route) End();
         view_.Muestra_Lista(&changed);
     } else if (alive && changed.roadPath) {  // it doesn't lead to the new stop
         ChangeElement(
@@ -277,13 +282,29 @@ void RoadRouteDraft::StopsAdded(TElementoGPS& edited) {
 
 void ChangeStops(TVisor_VarnoGPS& view, std::initializer_list<TElementoGPS*> lists,
                  const std::function<void()>& change) {
+    struct Planned {
+        ElementRef<TRuta> route;
+        std::set<const TBaliza*> turns;
+        int waypoints;
+    };
     RoadRouteDraft& draft = view.Tool<RoadRouteDraft>();
-    std::vector<std::pair<RefElemento, int>> planned;
-    for (TElementoGPS* list : lists)
-        if (list && draft.Plans(*list)) planned.emplace_back(list, list->Numero());
+    std::vector<Planned> planned;
+    for (TElementoGPS* list : lists) {
+        if (!list || !draft.Plans(*list)) continue;
+        auto& route = static_cast<TRuta&>(*list);
+        Planned& before = planned.emplace_back(&route, std::set<const TBaliza*>(), route.Numero());
+        for (int i = 0; i < route.Numero(); i++)
+            if (StopFrom(route, i) != i) before.turns.insert(&route[i]);
+    }
     change();
-    for (const auto& [route, before] : planned)
-        if (route && route->Numero() != before) draft.StopsAdded(*route);
+    for (const auto& [route, turns, before] : planned) {
+        if (!route || route->Numero() == before || !route->Numero()) continue;
+        std::vector<TBaliza> stops = StopsOf(*route);
+        // A turn that has become an end, as the stop beside it went, is none.
+        if (turns.contains(&(*route)[route->Numero() - 1])) stops.pop_back();
+        if (!stops.empty() && turns.contains(&(*route)[0])) stops.erase(stops.begin());
+        draft.PlanBy(*route, stops);
+    }
 }
 
 void RoadRouteDraft::AfterUndo() {

@@ -4,6 +4,7 @@
 
 #include "elements/lifetime/RefElemento.h"
 
+class TBaliza;
 class TRuta;
 struct TPuntoCoord;
 class TVisor_VarnoGPS;
@@ -18,6 +19,7 @@ public:
     bool Plans(TElementoGPS& edited);    // by the stops that are added: the draft, or what is planned already
     // From a list, or with a name: they stay as the user has made them.
     void StopsAdded(TElementoGPS& edited);
+    void PlanBy(TRuta& changed, const std::vector<TBaliza>& stops);  // where it Plans
     void AfterUndo();  // a way that went is followed by another destination
 
     RefElemento route;
