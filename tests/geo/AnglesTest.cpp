@@ -107,12 +107,17 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
         "41.3958333,2.1680556",
         "41.3958333N2.1680556E",
         "41,3958333 2,1680556",
+        "N 41° 23.75' E 002° 10.0833' 2300 m",  // a whole line of a mail
+        "N41.3958333 E2.1680556 ±15 m",
+        "N 41° 23' 45\" E 2° 10' 5\" 320 m",
+        "41.23.45 N, 2.10.05 E",
+        "N41.23.750 E002.10.083",
     };
     DString error;
     for (const char* t : good) {
         TPuntoGrados p;
         EXPECT_TRUE(p.LeeEx(t, error)) << t;
-        EXPECT_TRUE(Near(p, 2 + 10 / 60.0 + 5 / 3600.0, 41 + 23 / 60.0 + 45 / 3600.0, 1e-6)) << t;
+        EXPECT_TRUE(Near(p, 2 + 10 / 60.0 + 5 / 3600.0, 41 + 23 / 60.0 + 45 / 3600.0, 1e-5)) << t;
     }
     const struct {
         const char* text;
@@ -125,8 +130,8 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
         EXPECT_TRUE(p.LeeEx(c.text, error)) << c.text;
         EXPECT_TRUE(Near(p, c.lon, c.lat)) << c.text;
     }
-    for (const char* t :
-         {"41º N", "", "Calle Mayor 41, 2", "41º23'", "N E", "30'N 5'E", "41N 42N", "410N 2E", "5"}) {
+    for (const char* t : {"41º N", "", "Calle Mayor 41, 2", "41º23'", "N E", "30'N 5'E", "41.5 30 N 2 E",
+                          "41N 42N", "410N 2E", "5"}) {
         TPuntoGrados p(7, 8);
         EXPECT_FALSE(p.LeeEx(t, error)) << t;
         EXPECT_TRUE(Near(p, 7, 8)) << t;

@@ -12,6 +12,23 @@
 
 namespace {
 
+// Points may part degrees, minutes and seconds, as in 42.35.10, or the minutes from their fraction,
+// too: 42.35.166.
+void PartByBlanks(DString& t) {
+    const auto isOfNumber = [](char c) { return Disdigit(c) || c == '.'; };
+    for (int i = 0; i < t.strlen(); i++) {
+        const int from = i;
+        std::vector<int> points;
+        for (; isOfNumber(t[i]); i++)
+            if (t[i] == '.') points.push_back(i);
+        if (points.size() != 2 || points[0] == from) continue;
+        const int minutes = points[1] - points[0] - 1, rest = i - points[1] - 1;
+        if (minutes < 1 || minutes > 2 || rest < 2 || rest > 3) continue;
+        t[points[0]] = ' ';
+        if (rest == 2) t[points[1]] = ' ';
+    }
+}
+
 // Every way to write the signs, in UTF-8 and in the 8-bit page, becomes 0xB0, ' or ", and the blanks and the
 // minus of typesetters and web pages plain ones.
 DString PlainSigns(const char* text) {
@@ -23,6 +40,7 @@ DString PlainSigns(const char* text) {
         {"\u202F", " "},       {"\u2009", " "},        {"\u2212", "-"},
     };
     for (auto& [form, sign] : kForms) t.Sustituye(form, sign);
+    PartByBlanks(t);
     return t;
 }
 
@@ -38,12 +56,19 @@ struct Numero {
 };
 
 // One coordinate without its sign. A number that has no unit is the next smaller one after
-// the number before it, degrees at first.
-std::optional<double> Sum(const std::vector<Numero>& numbers) {
+// the number before it, degrees at first. `isLast`: an altitude may stand behind it.
+std::optional<double> Sum(const std::vector<Numero>& numbers, bool isLast) {
+    constexpr int kSixty = 60;
     double sum = 0;
     int next = 0;
+    bool whole = true;
     for (const Numero& n : numbers) {
         int unit = n.unit.value_or(next);
+        if (!whole || (unit > 0 && std::fabs(n.value) >= kSixty)) {
+            if (isLast && !n.unit) break;
+            return std::nullopt;
+        }
+        whole = n.value == std::trunc(n.value);
         if (unit > 2 || unit < next || (next == 0 && unit > 0)) return std::nullopt;
         sum += std::fabs(n.value) / (unit == 0 ? 1 : unit == 1 ? 60 : 3600);
         next = unit + 1;
@@ -227,7 +252,7 @@ bool TPuntoGrados::LeeEx(const DString& text, DString&) {
 
     double lat, lon;
     if (numLetters == 2) {
-        auto a = Sum(groups[0]), b = Sum(groups[1]);
+        auto a = Sum(groups[0], false), b = Sum(groups[1], group == 1);
         bool a_lat = letters[0] == 'N' || letters[0] == 'S', b_lat = letters[1] == 'N' || letters[1] == 'S';
         if (!a || !b || a_lat == b_lat) return false;
         if (letters[0] == 'S' || letters[0] == 'W') a = -*a;
