@@ -862,6 +862,38 @@ TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
 }
 
+TEST_F(ViewFiles, AHiddenWaypointStaysSoAlsoInAnotherOrder) {
+    Launch();
+    const std::string nest = "<wpt lat='42.6014235' lon='1.5482'><name>Nest</name></wpt>",
+                      other = "<wpt lat='42.7' lon='1.5'><name>Nest</name></wpt>",
+                      way = "<rte><name>Way</name><rtept lat='42' lon='1'/></rte>";
+    const auto write = [&](const std::string& waypoints) {
+        std::ofstream(docs / "list.gpx") << "<gpx version='1.1'>" << waypoints << "</gpx>";
+        std::ofstream(docs / "set.gpx") << "<gpx version='1.1'>" << waypoints << way << way << "</gpx>";
+    };
+    const auto seen = [&](const char* file) {
+        TElementoGPS* e = view->Busca_Elemento_GPS_nom((docs / file).c_str());
+        if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(e)) e = set->ElemN(0);
+        auto& list = dynamic_cast<TBalizas&>(*e);
+        std::string latitudes;
+        for (TBaliza& waypoint : list)
+            if (waypoint.bits.visible) latitudes += std::to_string(waypoint.Coord.Lat()).substr(0, 4) + " ";
+        return latitudes;
+    };
+    write(nest + other);
+    for (const char* file : {"list.gpx", "set.gpx"}) {
+        TElementoGPS* e = view->Abre_Archivo((docs / file).c_str());
+        if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(e)) e = set->ElemN(0);
+        for (TBaliza& waypoint : dynamic_cast<TBalizas&>(*e))
+            if (waypoint.Coord.Lat() < 42.65) waypoint.Modifica_Visible(false);
+        EXPECT_EQ(seen(file), "42.7 ");
+    }
+    ASSERT_TRUE(view->Clear_All_b(true));
+    write(other + nest);
+    Launch();
+    EXPECT_EQ(seen("list.gpx") + seen("set.gpx"), "42.7 42.7 ");
+}
+
 TEST_F(ViewFiles, OfASetOnlyTheChosenMemberIsSent) {
     std::ofstream(docs / "tour.gpx") << "<gpx><wpt lat='42' lon='1'><name>Hut, +376 123</name></wpt>"
                                         "<rte><name>Day 1</name><rtept lat='42' lon='1'/></rte>"

@@ -93,6 +93,41 @@ NamedMembers MembersOf(TElementoGPS& e) {
     return named;
 }
 
+// The waypoints of a list, which may come back in another order: "@42.60142 1.54820 Nest". `within` names the
+// list in its set.
+void NoteHiddenWaypoints(TElementoGPS& e, const std::string& within, std::vector<std::string>& hidden) {
+    const auto* const list = dynamic_cast<TBalizas*>(&e);
+    for (int i = 0; list && i < list->Numero(); i++)
+        if (const TBaliza& waypoint = (*list)[i]; !waypoint.bits.visible)
+            hidden.push_back(within + DString()
+                                          .Dsprintf("@%.5f %.5f %s", waypoint.Coord.Lat(),
+                                                    waypoint.Coord.Lon(), waypoint.nombre.c_str())
+                                          .c_str());
+}
+
+void HideWaypoints(TElementoGPS& e, const std::string& within, const std::vector<std::string>& hidden) {
+    constexpr double kSamePlace = 2e-5;  // degrees: files round
+    auto* const list = dynamic_cast<TBalizas*>(&e);
+    std::multimap<std::string_view, std::pair<double, double>> places;
+    for (const std::string& note : hidden) {
+        double lat = 0, lon = 0;
+        int name = 0;
+        if (list && note.starts_with(within + "@") &&
+            std::sscanf(note.c_str() + within.size(), "@%lf %lf%n", &lat, &lon, &name) == 2)
+            places.emplace(std::string_view(note).substr(within.size() + size_t(name) + 1),
+                           std::pair(lat, lon));
+    }
+    for (int i = 0; !places.empty() && i < list->Numero(); i++) {
+        TBaliza& waypoint = (*list)[i];
+        const auto [first, last] = places.equal_range(waypoint.nombre.View());
+        if (std::any_of(first, last, [&](const auto& known) {
+                return std::abs(known.second.first - waypoint.Coord.Lat()) < kSamePlace &&
+                       std::abs(known.second.second - waypoint.Coord.Lon()) < kSamePlace;
+            }))
+            waypoint.bits.visible = false;
+    }
+}
+
 // Those whose files a workspace lists, as TPerfil::Lists().
 std::array<TElementoGPS*, TPerfil::kLists> Collections(TDatos_VarnoGPS& document) {
     return {&document.Mapas(),
@@ -153,9 +188,11 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
         if (track) list.back().colour = ColoursOf(*track);
         for (const auto& [name, member] : MembersOf(*e)) {
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
+            NoteHiddenWaypoints(*member, name, list.back().hiddenMembers);
             if (const auto* part = dynamic_cast<TVolGPS*>(member))
                 list.back().memberColours[name] = ColoursOf(*part);
         }
+        NoteHiddenWaypoints(*e, "", list.back().hiddenMembers);
         if (const auto* folder = dynamic_cast<TFotos*>(e)) list.back().removedMembers = folder->Removed();
         if (!collection->IsActiveElem(*e)) continue;
         list.back().main = true;
@@ -197,9 +234,11 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
         if (auto* folder = dynamic_cast<TFotos*>(e)) folder->Remove(entry.removedMembers);
+        HideWaypoints(*e, "", entry.hiddenMembers);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
         for (const auto& [name, member] : MembersOf(*e)) {
             if (hidden.contains(name)) member->Modifica_Visible(false);
+            HideWaypoints(*member, name, entry.hiddenMembers);
             const auto colour = entry.memberColours.find(name);
             if (auto* track = dynamic_cast<TVolGPS*>(member); track && colour != entry.memberColours.end())
                 SetColours(*track, colour->second);
