@@ -1,6 +1,7 @@
 #include "elements/filetypes/TElemsIO.h"
 
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
@@ -203,6 +204,20 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
     std::filesystem::remove(F("stick"));
     EXPECT_GT(note.strlen(), 0);
     EXPECT_EQ(FileStamps::Note(linked.c_str()), note);
+}
+
+TEST_F(TestElemsIO, WritesNothingIntoTheEmptyFolderOfAShareThatWentAway) {
+    const std::string share = F("share"), name = share + "/a.trk";
+    std::filesystem::create_directory(share);
+    if (mount("none", share.c_str(), "tmpfs", 0, "") != 0) GTEST_SKIP() << "only root may mount";
+    PutFile(name, "old");
+    FileStamps::Remember(name.c_str());
+    ASSERT_EQ(umount2(share.c_str(), MNT_DETACH), 0);
+    TFicheroZKV file;
+    DString error;
+    EXPECT_FALSE(file.Abre(name.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, &error));
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("No such device"));
+    EXPECT_TRUE(std::filesystem::is_empty(share));
 }
 
 TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {

@@ -71,6 +71,7 @@ bool DiskSource::Abre(const std::string& path, int mode) {
     if (exists_ && (S_ISFIFO(old_.st_mode) || (!write && !S_ISREG(old_.st_mode))))
         return errno = ESPIPE, false;
     if (write && exists_ && IsReadOnly(path.c_str())) return errno = EACCES, false;
+    if (write && !exists_ && FileStamps::IsDiskAway(path)) return errno = ENODEV, false;
     if (write && !inPlace && (!exists_ || S_ISREG(old_.st_mode))) return OpenNew();
 
     int how = O_CLOEXEC | (write ? O_RDWR : O_RDONLY);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <sstream>
 #include <tuple>
 #include <unordered_map>
@@ -20,6 +21,7 @@ using Stamp = std::optional<std::tuple<long long, long long, long>>;
 
 std::mutex lock;
 std::unordered_map<std::string, Stamp> stamps;           // by the real path
+std::set<std::string> mountedFolders;                    // that held them
 std::unordered_map<std::string, std::string> realPaths;  // by the name under which a file is open
 
 std::string RealPath(const std::string& path) {
@@ -35,6 +37,12 @@ std::string KnownPath(const TStringNomFitx& file) {
         if (const auto known = realPaths.find(file.c_str()); known != realPaths.end()) return known->second;
     }
     return RealPath(DiskPath(file));
+}
+
+bool IsMounted(const std::filesystem::path& folder) {
+    struct stat own, above;
+    return stat(folder.c_str(), &own) == 0 && stat((folder / "..").c_str(), &above) == 0 &&
+           own.st_dev != above.st_dev;
 }
 
 Stamp StampOf(const std::string& path) {
@@ -53,7 +61,10 @@ Stamp StampOf(const std::string& path) {
 void FileStamps::Remember(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
     const Stamp stamp = StampOf(path);
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    const bool isMounted = stamp && IsMounted(folder);
     const std::lock_guard guard(lock);
+    if (isMounted) mountedFolders.insert(folder);
     stamps[path] = stamp;
     realPaths[file.c_str()] = path;
 }
@@ -96,6 +107,15 @@ bool FileStamps::IsRemembered(const TStringNomFitx& file) {
     const std::string path = KnownPath(file);
     const std::lock_guard guard(lock);
     return stamps.contains(path);
+}
+
+bool FileStamps::IsDiskAway(const std::string& path) {
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    {
+        const std::lock_guard guard(lock);
+        if (!mountedFolders.contains(folder)) return false;
+    }
+    return std::filesystem::exists(folder) && !IsMounted(folder);
 }
 
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
