@@ -320,6 +320,22 @@ TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
     EXPECT_EQ(static_cast<FieldsElement*>(c)->hijos.Numero(), 2);
 }
 
+TEST_F(DataTree, WhatComesFromAnotherPanelIsMovedWhateverWasDraggedBefore) {
+    TElementoGPS& a = Child(0);
+    Child(2).accepts = true;
+    panel->copia = true;
+    const TRectIG r = Nodo(Child(2)).DisplayRect(TTreeNodeAdv::Row);
+    const TPointIG p = Tree().Box()->ClientToScreenV({60, r.Centro().y});
+    TDragDropDataZKV drag;
+    drag.X = p.x, drag.Y = p.y;
+    drag.source = Tree().Box();
+    DraggedElement = &a;
+    EXPECT_TRUE(panel->DropFiles(drag));
+    DraggedElement = {};
+    EXPECT_EQ(a.GetPadre(), &Child(1));  // the third one before
+    EXPECT_EQ(all->hijos.Numero(), 2);
+}
+
 TEST_F(DataTree, SeveralThatAreMovedTogetherAreOneStepOfUndo) {
     TElementoGPS &a = all->Anyade("a.rte", OBJ_Route), &b = all->Anyade("b.rte", OBJ_Route);
     datos->Modificado_Objetos(false, nullptr);

@@ -212,7 +212,11 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
     }
     if (!Accepts(x, y)) return;  // the toolkit has told that the drag left the tree
     dropped_ = true;
-    if (!panel_.fuente) panel_.fuente = dragged;
+    if (!panel_.fuente && dragged) {  // from another panel
+        constexpr int kOnlyCopied = 1;
+        panel_.fuente = dragged;
+        panel_.copia = wxGetKeyState(WXK_CONTROL) || dragged->Dragable(2, -1) == kOnlyCopied;
+    }
     panel_.alt = false;
     TTreeNodeAdv *source = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);
     if (source && place && source != place) {
