@@ -145,7 +145,9 @@ void TPolilineaCoords::ShowOnGround(TAltServer& heights, bool all, float lift) {
     altitudes.reserve(vertices.size());
     for (TPuntoCoord vertex : vertices) {
         int pending = 0;
-        if ((all || vertex.alt == 0) && heights.FillAltsCoord(vertex, pending)) vertex.alt += lift;
+        if ((all || vertex.alt == 0 || !TAttrLines::IsAltitude(vertex.alt)) &&
+            heights.FillAltsCoord(vertex, pending))
+            vertex.alt += lift;
         complete &= pending <= 0;
         altitudes.push_back(vertex.alt);
     }
