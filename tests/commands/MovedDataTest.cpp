@@ -208,6 +208,25 @@ TEST_F(MovedData, OfAFileThatSavesItselfIsAlwaysInOneOfTheTwo) {
         }
 }
 
+TEST_F(MovedData, IsBackInItsListWhenItsNewFileIsGivenUp) {
+    answer = ANSWER_No;
+    for (const auto& [way, go] : kDoors) {
+        if (std::string_view(way) != "cut" && std::string_view(way) != "dragged") continue;
+        for (const bool isKept : {false, true}) {
+            SCOPED_TRACE(way);
+            Start();
+            for (const char* name : {"a.gpx", "b.gpx"})
+                PutFile(docs / name, "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>");
+            auto &a = Show<TBalizas>(File("a.gpx")), &b = Show<TBalizas>(File("b.gpx"));
+            go(a[0], b);
+            EXPECT_TRUE(view->SaveFile(a) && (!isKept || view->SaveFile(b)) && view->CloseFile(b));
+            view->Tool<Removals>().Finish();
+            EXPECT_EQ(a.Numero(), isKept ? 1 : 2);
+            EXPECT_EQ(a.Modificado(), !isKept);
+        }
+    }
+}
+
 TEST_F(MovedData, OfAFileThatSavesItselfIsInOneOfTheTwoAfterALogOut) {
     const auto open = [this](const char* name) -> TElementoGPS& { return Show<TElementoGPS>(File(name)); };
     const auto logOut = [&] {

@@ -14,6 +14,8 @@ static TBalizas* SavesItself(TElementoGPS* file) {
     return file && file->bits.autoguardar ? dynamic_cast<TBalizas*>(file) : nullptr;
 }
 
+static TBalizas* AsList(TElementoGPS* file) { return dynamic_cast<TBalizas*>(file); }
+
 static std::unique_ptr<TBaliza> CopyOf(const TBaliza& waypoint) {
     auto copy = std::make_unique<TBaliza>();
     *copy = waypoint;
@@ -35,7 +37,7 @@ void MovedWaypoints::Arrived(const Leaving& from, TElementoGPS& as) {
     TElementoGPS *const former = from.file, *const place = as.GetPersistentElem();
     if (!from.waypoint || !place) return;
     if (!byNumber_.contains(from.number)) {
-        TElementoGPS* const own = SavesItself(former) ? former : SavesItself(place);
+        TElementoGPS* const own = !SavesItself(former) && SavesItself(place) ? place : AsList(former);
         if (!own || former == place) return;
         Add({own, place, nullptr, {from.number}});
     }
@@ -46,7 +48,7 @@ void MovedWaypoints::Arrived(const Leaving& from, TElementoGPS& as) {
     if (dynamic_cast<TBaliza*>(&as) && byNumber_.emplace(NumberOfElement(&as), known).second)
         moved.numbers.push_back(NumberOfElement(&as));
     // It may have been saved without it since it was cut.
-    if (moved.own && !moved.own->Modificado()) moved.own->TeModifique();
+    if (SavesItself(moved.own) && !moved.own->Modificado()) moved.own->TeModifique();
 }
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
@@ -68,7 +70,7 @@ void MovedWaypoints::Add(Moved moved) {
 void MovedWaypoints::Keep(const TStringNomFitx& list) const {
     RecordText text;
     for (const Moved& moved : moved_) {
-        if (!moved.IsAway()) continue;
+        if (!moved.IsAway() || !SavesItself(moved.own)) continue;
         text << moved.own->nombre.View() << "\n" << moved.place->nombre.View() << "\n";
         text << DString()
                     .Dsprintf("%.7f %.7f", moved.waypoint->Coord.Lon(), moved.waypoint->Coord.Lat())
@@ -138,13 +140,14 @@ void MovedWaypoints::Settle() {
     std::map<TBalizas*, std::vector<std::unique_ptr<TBaliza>>> changed;
     byNumber_.clear();
     for (Moved& moved : std::exchange(moved_, {})) {
-        TBalizas* const own = SavesItself(moved.own);
+        TBalizas* const own = AsList(moved.own);
         if (!own || !view_.Verifica_Objeto(own)) continue;  // that file is closed, and has it on the disk
         const bool isOpen = Locate(moved);
         if (isOpen && (moved.place == own || moved.place->Modificado())) {
             Add(std::move(moved));
             continue;
         }
+        if (isOpen && !SavesItself(own)) continue;
         auto& returned = changed[own];
         if (!isOpen) returned.push_back(std::move(moved.waypoint));
     }
@@ -160,7 +163,7 @@ MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS
     moved.Settle();
     moved.held_ = true;
     for (const Moved& entry : moved.moved_) {
-        if (!first_ || !entry.IsAway() || (only && only != entry.own)) continue;
+        if (!first_ || !entry.IsAway() || !SavesItself(entry.own) || (only && only != entry.own)) continue;
         auto waypoint = CopyOf(*entry.waypoint);
         added_.emplace_back(entry.own, waypoint.get());
         static_cast<TBalizas&>(*entry.own).Anyade(*waypoint.release(), -1, false);

@@ -9,10 +9,10 @@
 class TBaliza;
 class TVisor_VarnoGPS;
 
-// Waypoints that went from a file that saves itself into another one, or the other way.
+// Waypoints that went from one list into another file.
 //
-// As long as one is in a file that isn't saved, the first keeps it on its disk: else, should that never be,
-// it would be in none. When the other file is closed unsaved, it is back. Where each is now its number tells,
+// When that is closed unsaved, they are back in the list: else they would be in neither file. One that saves
+// itself keeps them on its disk until then. Where each is now its number tells,
 // so undo and changes need no rules of their own; one that can't be found counts as where it was last.
 class MovedWaypoints {
 public:
@@ -55,7 +55,7 @@ public:
 
 private:
     struct Moved {
-        RefElemento own, place;  // the file that saves itself, and the one where it is or was last
+        RefElemento own, place;  // its list, and the file where it is or was last
         std::unique_ptr<TBaliza> waypoint;
         std::vector<ElementNumber> numbers;  // of itself, and of what was pasted for it
 

@@ -190,6 +190,7 @@ static bool SaveAll(TVisor_VarnoGPS& view, VectorP<TElementoGPS>& changed) {
 
 bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     Tool<Removals>().Finish();
+    Tool<MovedWaypoints>().Settle();
     VectorP<TElementoGPS> changed(10, 10, false);
     Datos().Obten_Modificados(changed);
     for (int i = changed.Numero(); offerNo && i-- > 0;)
@@ -230,7 +231,9 @@ bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
     if (&e == &Datos().selection) return CloseFiles(Datos().selection.elems);
     const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
     Tool<Removals>().Finish();
-    return file && MayClose(*this, *file) && Elimina_Objeto(*file, false, ignoreMap);
+    if (!file || !MayClose(*this, *file) || !Elimina_Objeto(*file, false, ignoreMap)) return false;
+    Tool<MovedWaypoints>().Settle();
+    return true;
 }
 
 // All questions come before the first file is closed: who cancels one keeps all.
@@ -252,6 +255,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
                 all &= Elimina_Objeto(*file, Datos().undo.Numero() > steps);
             }
     }
+    Tool<MovedWaypoints>().Settle();
     Modificado_Objetos(false, nullptr);
     return all;
 }
