@@ -11,6 +11,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TFoto.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
@@ -170,6 +171,8 @@ bool IsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
         return anyOf(track->puntos, [&](const TPuntVol& point) { return isSeen(point.Coord); });
     if (auto* waypoints = dynamic_cast<TBalizasBase*>(&e))
         return anyOf(*waypoints, [&](const TBaliza& waypoint) { return isSeen(waypoint.Coord); });
+    if (auto* photo = dynamic_cast<TFoto*>(&e); photo && photo->Tiene_Coordenadas())
+        return isSeen(photo->position);
     VectorP<TElementoGPS> children(10, 10, false);
     if (dynamic_cast<TConjuntoElemsGPS*>(&e) && e.ObtenHijos_Adv(children, nullptr))
         return anyOf(children, [&](TElementoGPS& child) { return IsInSight(view, child); });

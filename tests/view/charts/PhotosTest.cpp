@@ -297,6 +297,15 @@ TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared
     }
 }
 
+TEST_F(Photos, TheNextOneThatIsOpenedIsInSight) {
+    constexpr float kPixelsPerMetre = 2;
+    view->idc.Posiciona_Centro_y_Escala(Show<TFoto>(Photo("a.jpg", placed).c_str()).position,
+                                        kPixelsPerMetre);
+    const std::string next = Photo("b.jpg", "-GPSLatitude*=41.013 -GPSLongitude*=2.01 ");  // 330 m further
+    view->Abre_Archivo(next.c_str(), nullptr, nullptr, OPEN_MakeVisible);
+    EXPECT_TRUE(view->idc.Punto_Visible(Pixel(Place(2.01, 41.013)), 0));
+}
+
 TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     Photo("trip/a.jpg", placed);
     Photo("trip/b.jpg");
