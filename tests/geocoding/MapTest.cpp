@@ -112,6 +112,16 @@ TEST_F(AddressMap, AHouseIsFoundOnTheEditedTheSavedAndTheConvertedMap) {
     }
 }
 
+TEST_F(AddressMap, AVillageThatAHouseNamesAsItsTownHasTheStreetsAroundIt) {
+    Vaduz();
+    NamedRoad("Hof", 3, {{300, 900}, {350, 900}});
+    NamedRoad("Schulstrasse", 1, {{200, 950}, {500, 950}});
+    WriteTowns({"Vaduz", "Schaan", "Mühleholz"});
+    BuildIndex(), Convert();
+    EXPECT_THAT(Answer(Maps(), Query("city=Mühleholz;street=schul"), SEARCH_Positions).texts,
+                ElementsAre("Liechtenstein,Vaduz,Schulstrasse"));
+}
+
 TEST_F(AddressMap, APositionHasItsRoadsData) {
     Vaduz(), BuildIndex(), Convert();
     TGeoCode here;

@@ -254,18 +254,33 @@ bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, b
            Normalised(near.country.View(), codepage_) == Normalised(query.country.View(), codepage_);
 }
 
-// To which towns the villages of that name belong, the nearest first: each to that of the road beside it.
+// To which towns the villages of that name belong, the nearest first: each to those of the roads around it. A
+// few houses may tell the village as their town.
 std::vector<DString> TMapaVectorialFast::TownsOfVillage(const TGeoCode& query, const TPuntoCoord& reference) {
-    constexpr int kMostVillages = 10;
+    constexpr int kMostVillages = 10, kDirections = 8;
+    constexpr double kVillageRadius = 300;  // metres
     TGeoCode village;
     village.city = query.city, village.country = query.country;
     VectorP<TGeoCode> villages;
     DString unused;
-    addressIndex->Geocode_a_Coords(village, villages, 0, kMostVillages, unused, reference);
+    addressIndex->Geocode_a_Coords(village, villages, SEARCH_Positions, kMostVillages, unused, reference);
     std::vector<DString> towns;
-    for (TGeoCode& place : villages)
-        if (place.poi_name.strlen() && CompletePlace(place, query, true, reference))
-            if (const DString town = AddressNear(place.position).city; town.strlen()) towns.push_back(town);
+    const auto add = [&](const TPuntoCoord& place) {
+        const DString town = AddressNear(place).city;
+        if (town.strlen() && std::ranges::find(towns, town) == towns.end()) towns.push_back(town);
+    };
+    for (TGeoCode& place : villages) {
+        if (place.poi_name.strlen() ? !CompletePlace(place, query, true, reference)
+                                    : !place.position.Rellenado())
+            continue;
+        add(place.position);
+        for (int i = 0; i < kDirections; i++) {
+            TPuntoCoord beside = place.position;
+            Calcula_Punto_con_Rumbo_y_Dist(place.position, beside, 2 * std::numbers::pi * i / kDirections,
+                                           kVillageRadius);
+            add(beside);
+        }
+    }
     return towns;
 }
 
@@ -275,7 +290,7 @@ int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCo
     if (!addressIndex || levels_.empty() || !ToOwnCountry(query.country)) return 0;
     VectorP<TGeoCode> found;
     int matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
-    if (matches < 0 && query.city.strlen() && query.street.strlen())
+    if ((matches < 0 || !found.Numero()) && query.city.strlen() && query.street.strlen())
         for (const DString& town : TownsOfVillage(query, reference)) {
             query.city = town;
             matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
