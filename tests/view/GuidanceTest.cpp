@@ -1096,6 +1096,19 @@ TEST_F(Driving, ANewRoadRouteKeepsTheStopsThatWereTyped) {
     }
 }
 
+TEST_F(Driving, WhatWasWrittenAtATurnStaysWhenTheWayIsPlannedAnew) {
+    Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    Run(CMD_NewRoadRoute);
+    auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
+    TypeStop(route, "A", {500, 500}), TypeStop(route, "B", {1500, 600});
+    const int turn = StopFrom(route, 1) > 1 ? 1 : 0;
+    ASSERT_EQ(turn, 1);
+    route[turn].SetSubString(TBaliza::Description, "Not behind the barn");
+    TypeStop(route, "C", {600, 1500});
+    EXPECT_STREQ(route[turn].GetSubString(TBaliza::Description), "Not behind the barn");
+    EXPECT_STREQ(route[turn + 1].GetSubString(TBaliza::Description), "");
+}
+
 TEST_F(Driving, ARoadRouteIsPlannedAnewWhenStopsAreMovedOrDeleted) {
     Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
     Run(CMD_NewRoadRoute);

@@ -131,7 +131,42 @@ bool FindWayBy(TVisor_VarnoGPS& view, const std::vector<TBaliza>& stops, TRuta& 
     return true;
 }
 
+// What the user has written at a turn, or attached there, stays with it: one to the same road at the same
+// place.
+void KeepNotes(const TRuta& route, TRuta& found) {
+    constexpr double kSamePlace = 3;
+    const auto signOf = [](const TBaliza& turn) {
+        const std::string_view picture = turn.GetSubString(TBaliza::Symbol);
+        return picture.substr(picture.find_last_of("/\\") + 1);
+    };
+    const auto roadOf = [](const TBaliza& turn) {
+        return turn.Polilinea ? turn.Polilinea->nombre.View() : std::string_view();
+    };
+    const auto isSame = [&](const TBaliza& old, const TBaliza& turn) {
+        return IsTurn(old) && signOf(old) == signOf(turn) &&
+               (roadOf(old).empty() || roadOf(old) == roadOf(turn)) &&
+               Distancia(old.Coord, turn.Coord) < kSamePlace;
+    };
+    for (int i = 1; i < found.Numero() - 1; i++) {
+        if (StopFrom(found, i) == i) continue;
+        TBaliza& turn = found[i];
+        for (int k = 1; k < route.Numero() - 1; k++) {
+            const TBaliza& old = route[k];
+            if (!isSame(old, turn)) continue;
+            for (const int text : {TBaliza::Name, TBaliza::Description, TBaliza::Url, TBaliza::LinkText})
+                if (*old.GetSubString(text)) turn.SetSubString(text, old.GetSubString(text));
+            for (int file = 0; old.Contenedor && file < old.Contenedor->fitxers.Numero(); file++)
+                if (const TFitxCont& attached = old.Contenedor->fitxers[file];
+                    !IsNavigationSound(attached.nombre))
+                    turn.CreateContenedor()->Anyade_Archivo(attached.nombre, attached.comentario,
+                                                            attached.tipo_fitx);
+            break;
+        }
+    }
+}
+
 void TakeWay(TRuta& route, TRuta& found) {
+    KeepNotes(route, found);
     route.Swap(found);
     TakeStyle(route, found);
     route.TeModifique();
