@@ -471,6 +471,18 @@ TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {
     EXPECT_EQ(other.NumeroPuntos(), 5);
 }
 
+// Its first and last point have their flags.
+TEST_F(Editing, WhatWasUndoneInATrackMayOutliveIt) {
+    auto& drawn = Made<TVolGPS>(CMD_NewTrack);
+    for (const TPointIG& p : {TPointIG(100, 100), {200, 300}, {300, 150}}) Click(p);
+    Run(CMD_Undo);
+    view->Aborta();
+    ASSERT_TRUE(drawn.GravateComo((docs / "drawn.trk").c_str(), error)) << error.c_str();
+    track->TeGuarde();
+    ASSERT_TRUE(view->Clear_All_b(false));
+    EXPECT_FALSE(document->Tracks().Numero());
+}
+
 TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     const TPointIG clicks[] = {{100, 100}, {200, 300}, {300, 150}};
     auto& drawn = Made<TVolGPS>(CMD_NewTrack);

@@ -11,6 +11,15 @@ PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
     const int count = std::min(first + removed + 1, track.NumeroPuntos()) - first_;
     count_ = count - removed + added;
     kept_.Insert(0, std::as_const(track.puntos).Block().subspan(first_, count));
+    Detach();
+}
+
+// They may outlive the track.
+void PointRange::Detach() {
+    for (TPuntVol& point : kept_) {
+        point.padre = nullptr;
+        point.VectorQ_ReAllocked();
+    }
 }
 
 bool PointRange::Swap() {
@@ -18,6 +27,7 @@ bool PointRange::Swap() {
     if (!track || track->NumeroPuntos() != total_) return false;
     ExchangePoints(*track, first_, std::exchange(count_, kept_.Numero()), kept_);
     total_ = track->NumeroPuntos();
+    Detach();
     return true;
 }
 

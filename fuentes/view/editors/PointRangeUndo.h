@@ -22,6 +22,8 @@ public:
     int LastChanged() const;  // its last point in the track; the one before it when all are taken out
 
 private:
+    void Detach();
+
     RefElemento track_;
     int first_;
     int count_, total_;  // of the range and of the track, as they are expected there
