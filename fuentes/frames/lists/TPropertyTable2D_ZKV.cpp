@@ -106,10 +106,11 @@ void TPropertyTable2D_ZKV::MouseDown(const TPointIG& p, bool extend, bool toggle
     if (zone_ == Zone::ColumnBorder) press_.width = WidthOf(hovered.column);
     if (zone_ != Zone::Data) return;
     current = hovered;
-    if (toggle && !extend)
+    const bool isMarked = !extend && selection.Contains(current.row);  // all that are may be dragged
+    if (isMarked)
+        (toggle ? press_.unmarks : press_.narrows) = true;
+    else if (toggle && !extend)
         selection.Toggle(anchor_ = current.row);
-    else if (!extend && selection.Contains(current.row))
-        press_.narrows = true;
     else
         MoveTo(current.row, extend, toggle);
 }
@@ -145,6 +146,7 @@ TPropertyTable2D_ZKV::Action TPropertyTable2D_ZKV::MouseUp(const TPointIG& p) {
             return {zone_ == Zone::ChooseColumns ? Action::ChooseColumns : Action::None};
         case Zone::Data:
             if (press.narrows && !press.moved) SelectRow(press.cell.row);
+            if (press.unmarks && !press.moved) selection.Toggle(anchor_ = press.cell.row);
             return {};
         default:
             return {};

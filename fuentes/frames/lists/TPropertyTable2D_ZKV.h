@@ -93,8 +93,9 @@ private:
         Zone zone = Zone::Nothing;
         Cell cell;
         TPointIG at;
-        int width = 0;                        // of the column, before
-        bool moved = false, narrows = false;  // its release selects that row alone
+        int width = 0;  // of the column, before
+        bool moved = false, narrows = false,
+             unmarks = false;  // its release selects that row alone, or unmarks it
     };
     int WidthOf(int column) const { return std::max(header[size_t(column)].width, kNarrowest); }
     int ColumnCount() const { return int(header.size()); }

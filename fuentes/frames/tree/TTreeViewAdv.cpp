@@ -169,20 +169,24 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
         for (int i = std::max(std::min(a, b), 0); i <= std::max(a, b); i++)
             if (!rows_[size_t(i)].more) selection_.push_back(rows_[size_t(i)].node);
         focused_ = &n;
-    } else if (ctrl && Selected(&n)) {
-        std::erase(selection_, &n);
-        focused_ = anchor_ = selection_.empty() ? nullptr : selection_.back();
-    } else if (ctrl) {
-        return iSetSelected(&n, true, true);
-    } else if (Selected(&n) && selection_.size() > 1) {
+    } else if (Selected(&n) && (ctrl || selection_.size() > 1)) {
         onRelease_ = &n;  // all of them may be dragged
         return;
+    } else if (ctrl) {
+        return iSetSelected(&n, true, true);
     } else if (Selected(&n) && (!IsChosen || IsChosen())) {
         toEdit_ = &n;
         return;
     } else {
         return iSetSelected(&n, true);
     }
+    Invalidate();
+    TellAbout(eOnChange, focused_);
+}
+
+void TTreeViewAdv::Unselect(TTreeNodeAdv& n) {
+    std::erase(selection_, &n);
+    focused_ = anchor_ = selection_.empty() ? nullptr : selection_.back();
     Invalidate();
     TellAbout(eOnChange, focused_);
 }
@@ -258,7 +262,8 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys,
         if (i >= 0 && Inside(PlacesOf(rows_[size_t(i)]).button, {x, y}) && OnToolClick) OnToolClick(*n, 0);
         return;
     }
-    if (TTreeNodeAdv* n = std::exchange(onRelease_, nullptr); n && button == MouseLeft) iSetSelected(n, true);
+    if (TTreeNodeAdv* n = std::exchange(onRelease_, nullptr); n && button == MouseLeft)
+        keys& TShiftState::Ctrl&& multipleSelection ? Unselect(*n) : iSetSelected(n, true);
     if (toEdit_ && Inside(toEdit_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
         editTimer_.StartOnce(kEditDelay);
     OnPlainMouse(eOnMouseUp, keys, x, y);

@@ -159,6 +159,7 @@ private:
     void RevealWhole(TTreeNodeAdv* n);
     void OnPlainMouse(eTipoEventos type, TShiftState keys, int x, int y);  // to the plain tree
     bool TellAbout(eTipoEventos type, TTreeNodeAdv* n, const DString& text = {});
+    void Unselect(TTreeNodeAdv& n);
     void PressAt(TTreeNodeAdv& n, TShiftState keys);
     void StartAnimation(TTreeNodeAdv& n, bool close);
     double Progress() const;  // of the animation, from 0 to 1
@@ -179,9 +180,10 @@ private:
 
     std::vector<TTreeNodeAdv*> selection_;
     TTreeNodeAdv *focused_ = nullptr, *anchor_ = nullptr, *above_ = nullptr;
-    TTreeNodeAdv* onRelease_ = nullptr;  // becomes the only selected one, unless it is dragged
-    TTreeNodeAdv* clicked_ = nullptr;    // last, while the mouse and the focus stay in the tree
-    TTreeNodeAdv* toEdit_ = nullptr;     // was clicked again
+    TTreeNodeAdv* onRelease_ =
+        nullptr;  // becomes the only selected one, or with Ctrl none, unless it is dragged
+    TTreeNodeAdv* clicked_ = nullptr;  // last, while the mouse and the focus stay in the tree
+    TTreeNodeAdv* toEdit_ = nullptr;   // was clicked again
     TTreeNodeAdv *edited_ = nullptr, *pressedButton_ = nullptr;
     TPointIG mouse_;
 
