@@ -82,9 +82,11 @@ void DeclarePrefixes(TItemXML& item, const TItemXML* document) {
 }
 
 void ForEachPrefix(std::string_view xml, const std::function<void(const std::string&)>& use) {
+    // Also in a point's kept text, where other marks stand around names.
+    constexpr std::string_view kBegins = "<\x01", kEnds = ":/> =\"\x02";
     std::string last;
-    for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
-        const size_t end = xml.find_first_of(":/> =\"", ++at);
+    for (size_t at = 0; (at = xml.find_first_of(kBegins, at)) != xml.npos;) {
+        const size_t end = xml.find_first_of(kEnds, ++at);
         if (end == xml.npos || xml[end] != ':' || xml.substr(at, end - at) == last) continue;
         last = xml.substr(at, end - at);
         if (xml.find("xmlns:" + last) == xml.npos) use(last);

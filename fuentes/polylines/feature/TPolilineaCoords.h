@@ -180,8 +180,9 @@ public:
     void ShowOnGround(TAltServer& heights, bool all, float lift = 0);
     TPuntoCoord ShownVertex(int i) const;
     float ShownAltitude(int i) const {
-        return ground_ && size_t(i) < ground_->altitudes.size() ? ground_->altitudes[size_t(i)]
-                                                                : puntos[i].alt;
+        const float altitude =
+            ground_ && size_t(i) < ground_->altitudes.size() ? ground_->altitudes[size_t(i)] : puntos[i].alt;
+        return TAttrLines::IsAltitude(altitude) ? altitude : 0;
     }
 
     // ---- Changes of the whole line (Reshaping.cpp) ----

@@ -134,7 +134,10 @@ bool MovedWaypoints::Locate(Moved& moved) {
     return isOpen;
 }
 
-void MovedWaypoints::Settle() {
+void MovedWaypoints::Settle() { Settle(false); }
+void MovedWaypoints::GivenUp() { Settle(true); }
+
+void MovedWaypoints::Settle(bool givenUp) {
     if (held_) return;
     // With those that are back. Afterwards, as each change costs their index.
     std::map<TBalizas*, std::vector<std::unique_ptr<TBaliza>>> changed;
@@ -147,7 +150,8 @@ void MovedWaypoints::Settle() {
             Add(std::move(moved));
             continue;
         }
-        if (isOpen && !SavesItself(own)) continue;
+        // A list may also go as a whole into another one.
+        if (!SavesItself(own) && (isOpen || !givenUp)) continue;
         auto& returned = changed[own];
         if (!isOpen) returned.push_back(std::move(moved.waypoint));
     }

@@ -33,7 +33,8 @@ public:
     void Pasted(size_t which, TElementoGPS& as);  // of what was cut last
     void Copied();                                // something else is pasted next
 
-    void Settle();  // forgets those whose new file was saved or closed
+    void Settle();   // forgets those whose new file was saved or closed
+    void GivenUp();  // ... it was closed by the user: they are back in their list, whichever it is
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
     void Keep(const TStringNomFitx& list) const;
     void TakeUp(const TStringNomFitx& list);
@@ -54,6 +55,8 @@ public:
     };
 
 private:
+    void Settle(bool givenUp);
+
     struct Moved {
         RefElemento own, place;  // its list, and the file where it is or was last
         std::unique_ptr<TBaliza> waypoint;

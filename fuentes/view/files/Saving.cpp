@@ -190,7 +190,6 @@ static bool SaveAll(TVisor_VarnoGPS& view, VectorP<TElementoGPS>& changed) {
 
 bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     Tool<Removals>().Finish();
-    Tool<MovedWaypoints>().Settle();
     VectorP<TElementoGPS> changed(10, 10, false);
     Datos().Obten_Modificados(changed);
     for (int i = changed.Numero(); offerNo && i-- > 0;)
@@ -232,7 +231,7 @@ bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
     const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
     Tool<Removals>().Finish();
     if (!file || !MayClose(*this, *file) || !Elimina_Objeto(*file, false, ignoreMap)) return false;
-    Tool<MovedWaypoints>().Settle();
+    Tool<MovedWaypoints>().GivenUp();
     return true;
 }
 
@@ -255,7 +254,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
                 all &= Elimina_Objeto(*file, Datos().undo.Numero() > steps);
             }
     }
-    Tool<MovedWaypoints>().Settle();
+    Tool<MovedWaypoints>().GivenUp();
     Modificado_Objetos(false, nullptr);
     return all;
 }

@@ -24,7 +24,6 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
-#include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadRouteDraft.h"
@@ -312,7 +311,6 @@ void Removals::Finish() {
                 part -= isBefore;
             }
     }
-    view_.Tool<MovedWaypoints>().Settle();  // a file may have gone that had some
     view_.Modificado_Objetos(false, nullptr);
     if (selected && part != view_.selectedPart && view_.GetObjetoSeleccionado() == selected)
         view_.SetObjetoSeleccionado(selected, selected->Numero() ? std::max(part, 0) : -1, true);
