@@ -166,10 +166,12 @@ TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
 TEST_F(XmlFormats, WhatJoinsAnotherGpxFileBringsItsNamespaces) {
     ASSERT_EQ(ReadGpx(Waypoint("Far", "10", "-20")), "W");
     const TStringNomFitx other = files.Set(
-        "b.gpx", R"(<gpx xmlns:x="http://x.invalid/1"><rte><extensions><x:guid>7</x:guid></extensions>)"
-                 R"(<rtept lat="50" lon="8"/></rte><trk><extensions><x:colour>red</x:colour></extensions>)"
-                 R"(<trkseg><trkpt lat="41" lon="3"><extensions><x:power>150</x:power></extensions></trkpt>)"
-                 R"(<trkpt lat="41" lon="4"/></trkseg></trk></gpx>)");
+        "b.gpx",
+        R"(<gpx xmlns:x="http://x.invalid/1" xmlns:gpxdata="http://x.invalid/2"><rte><extensions><x:guid>7</x:guid></extensions>)"
+        R"(<rtept lat="50" lon="8"/></rte><trk><extensions><x:colour>red</x:colour></extensions>)"
+        R"(<trkseg><trkpt lat="41" lon="3"><extensions><x:power>150</x:power></extensions></trkpt>)"
+        R"(<trkpt lat="41" lon="4"><extensions><gpxdata:hr>120</gpxdata:hr></extensions></trkpt>)"
+        R"(</trkseg></trk></gpx>)");
     ASSERT_TRUE(TGestorGPXvarno().Lee(other, other, elements, error)) << error.c_str();
     ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "c.gpx", elements, error));
     EXPECT_EQ(Run("xmllint --xpath \"count(//*[namespace-uri()='http://x.invalid/1'])\" c.gpx 2>&1"), "3\n");
