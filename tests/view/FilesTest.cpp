@@ -12,9 +12,12 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/FileStamps.h"
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -837,6 +840,35 @@ TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
     answer = ANSWER_Cancel;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(track));
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
+}
+
+TEST_F(ViewFiles, AnOpenFileThatOthersHaveChangedOpensAsItIsNow) {
+    const TStringNomFitx name = SavedTrack("a.gpx", 50), longer = SavedTrack("b.gpx", 70);
+    const auto replace = [&](const std::string& content) { std::ofstream(name.c_str()) << content; };
+    const auto shown = [&] { return &Show<TElementoGPS>(name); };
+    TElementoGPS* const first = shown();
+    view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, first);
+    replace(Lee(longer.c_str()));
+    EXPECT_EQ(shown(), first) << "unsaved";
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+
+    TDatosMovilMovingMap& mobile = *document->Flota().MovilPropio();
+    mobile.Itinerario = dynamic_cast<TVolGPS*>(first);
+    EXPECT_EQ(shown(), first) << "followed";
+    mobile.Itinerario = nullptr;
+
+    for (const std::string& unusable : {std::string(), Lee(longer.c_str()).substr(0, 2000)}) {
+        replace(unusable);
+        EXPECT_EQ(shown(), first) << unusable;
+        EXPECT_THAT(messages.back(), testing::HasSubstr("a.gpx"));
+    }
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(name));  // so that saving asks
+
+    replace(Lee(longer.c_str()));
+    EXPECT_EQ(Show<TVolGPS>(name).NumeroPuntos(), 70);
+    EXPECT_EQ(Names(document->Tracks()), "a.gpx");
+    EXPECT_FALSE(document->undo.CanUndo());
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
