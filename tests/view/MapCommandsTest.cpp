@@ -666,6 +666,19 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("slope.hdr")));
     EXPECT_TRUE(std::filesystem::exists(raiz / "card/slope.dem"));
 
+    std::ofstream walks(docs / "walks.gpx");  // names photos by their folders
+    walks << "<gpx version='1.1'>";
+    for (const std::string photo : {"monday/1.jpg", "tuesday/1.jpg"}) {
+        std::filesystem::create_directories((docs / photo).parent_path());
+        std::ofstream(docs / photo) << photo;
+        walks << "<wpt lat='41' lon='2'><extensions><varnogps xmlns='urn:varnogps:entered'>a " << photo
+              << ",0</varnogps></extensions></wpt><trk><trkseg><trkpt lat='41' lon='2'/></trkseg></trk>";
+    }
+    walks << "</gpx>" << std::flush;
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("walks.gpx")));
+    for (const char* photo : {"monday/1.jpg", "tuesday/1.jpg"})
+        EXPECT_TRUE(std::filesystem::exists(raiz / "card" / photo)) << photo;
+
     std::filesystem::create_directories(docs / "other");
     TElementoGPS& other = Show<TElementoGPS>(SavedWaypoints("other/flight.wpt"));
     TElementoGPS& flight = Show<TElementoGPS>(SavedWaypoints("flight.wpt"));
