@@ -286,9 +286,10 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         readerOptions_ << " /forcetiles";
 }
 
-// What isn't saved stays, and so does what leads him or is being recorded.
+// What isn't saved stays, and so does what leads him or is being recorded. A photo is read with its folder.
 bool TDatosAbreArchivos::MayBeReadAgain(const TElementoGPS& open) const {
-    return !Has("/passive") && !open.Modificado() && !view_.Datos().Flota().Uses(&open);
+    const bool isInFolder = open.padre && open.padre->Tipo() == OBJ_PhotoFolder;
+    return !Has("/passive") && !isInFolder && !open.Modificado() && !view_.Datos().Flota().Uses(&open);
 }
 
 bool TDatosAbreArchivos::Read() {

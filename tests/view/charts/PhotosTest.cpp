@@ -346,6 +346,7 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
     EXPECT_EQ(Names(all), "trip");
     EXPECT_EQ(photo.padre, &Folder());
     EXPECT_EQ(Folder().Numero(), 4);
+    Exiftool("-UserComment=theirs", photo.nombre.c_str());
     EXPECT_EQ(view->Abre_Archivo(photo.nombre), &photo);
     EXPECT_EQ(Names(all), "trip");
 
