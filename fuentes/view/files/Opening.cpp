@@ -11,7 +11,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
-#include "charts/photos/TFotos.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
@@ -369,7 +369,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
 
 void TDatosAbreArchivos::TakeNewPhotos(FileToOpen& file) {
     TElementoGPS* const folder = file.element;
-    static_cast<TFotos*>(folder)->TakeNews(static_cast<TFotos&>(file.read[0]));
+    TCjtoFotos::Of(view_.Datos()).TakeNews(static_cast<TFotos&>(*folder), static_cast<TFotos&>(file.read[0]));
     view_.Modificado_Objetos(false, folder);
 }
 

@@ -437,7 +437,9 @@ TEST_F(Photos, AFolderThatIsOpenedAgainShowsWhatHasComeSince) {
     std::filesystem::remove(docs / "trip/gone.jpg");
     for (const char* name : {"trip/noon/c.jpg", "trip/noon/d.jpg", "trip/placed.jpg", "trip/z.jpg"})
         Photo(name, placed);
+    Show<TFoto>((docs / "trip/z.jpg").c_str());
     view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, (docs / "trip").c_str());
+    EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "trip");
     EXPECT_EQ(Names(folder), "placed.jpg|same.jpg|z.jpg|noon");
     EXPECT_EQ(Names(*find("noon")), "c.jpg|d.jpg");
     EXPECT_TRUE(static_cast<TFoto*>(find("noon/c.jpg"))->Tiene_Coordenadas());
