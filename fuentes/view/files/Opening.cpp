@@ -11,7 +11,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
-#include "charts/photos/TFoto.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
@@ -108,6 +108,10 @@ private:
     TVisor_VarnoGPS& view_;
     std::deque<std::pair<int, TStringNomFitx>> waiting_;  // first the one that is asked about
 };
+
+bool MayHaveNews(const FileToOpen& file) {
+    return !file.wasOpen || file.kind == OBJ_PhotoFolder || FileStamps::ChangedElsewhere(file.name);
+}
 
 bool IsData(TTipoObjetoGPS kind) {
     constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Route,       OBJ_WaypointFile, OBJ_ElevationModel,
@@ -228,6 +232,7 @@ private:
     bool MayBeReadAgain(const TElementoGPS& open) const;
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void AddRead(FileToOpen& file);
+    void TakeNewPhotos(FileToOpen& file);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
     bool EachInSight() const;
@@ -286,10 +291,13 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         readerOptions_ << " /forcetiles";
 }
 
-// What isn't saved stays, and so does what leads him or is being recorded. A photo is read with its folder.
+// What isn't saved stays, and so does what leads him or is being recorded. A photo is read with its folder,
+// which takes in only what is new.
 bool TDatosAbreArchivos::MayBeReadAgain(const TElementoGPS& open) const {
+    if (Has("/passive")) return false;
+    if (open.Tipo() == OBJ_PhotoFolder) return true;
     const bool isInFolder = open.padre && open.padre->Tipo() == OBJ_PhotoFolder;
-    return !Has("/passive") && !isInFolder && !open.Modificado() && !view_.Datos().Flota().Uses(&open);
+    return !isInFolder && !open.Modificado() && !view_.Datos().Flota().Uses(&open);
 }
 
 bool TDatosAbreArchivos::Read() {
@@ -321,7 +329,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (TMonitorProc::HayStop(monitor)) break;
         if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
-        if (!file.toRead || (file.wasOpen && !FileStamps::ChangedElsewhere(file.name))) continue;
+        if (!file.toRead || !MayHaveNews(file)) continue;
         file.formerStamp = FileStamps::Note(file.name);
         FileStamps::Remember(file.name);
         try {
@@ -380,10 +388,17 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     return first == files_.end() ? nullptr : static_cast<TElementoGPS*>(first->element);
 }
 
+void TDatosAbreArchivos::TakeNewPhotos(FileToOpen& file) {
+    TElementoGPS* const folder = file.element;
+    TCjtoFotos::Of(view_.Datos()).TakeNews(static_cast<TFotos&>(*folder), static_cast<TFotos&>(file.read[0]));
+    view_.Modificado_Objetos(false, folder);
+}
+
 // In the place of the open one, which comes back if that fails.
 void TDatosAbreArchivos::AddRead(FileToOpen& file) {
     TDatos_VarnoGPS& document = view_.Datos();
     TElementoGPS* const open = file.element;
+    if (open && file.kind == OBJ_PhotoFolder) return TakeNewPhotos(file);
     if (open) document.undo.Forget(*open);
     std::unique_ptr<TElementoGPS> former = open ? view_.Tool<Removals>().TakeOut(*open) : nullptr;
     if (!open || former)
