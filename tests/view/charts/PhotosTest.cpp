@@ -346,7 +346,6 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
     EXPECT_EQ(Names(all), "trip");
     EXPECT_EQ(photo.padre, &Folder());
     EXPECT_EQ(Folder().Numero(), 4);
-    Exiftool("-UserComment=theirs", photo.nombre.c_str());
     EXPECT_EQ(view->Abre_Archivo(photo.nombre), &photo);
     EXPECT_EQ(Names(all), "trip");
 
@@ -365,6 +364,10 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
     EXPECT_EQ(shown, "b.jpg");
     EXPECT_EQ(Names(Folder()), "a.jpg|b.jpg|noon");
     EXPECT_EQ(Names(*Folder().ElemN(2)), "c.jpg");
+
+    Exiftool("-UserComment=theirs", docs / "trip/a.jpg");
+    view->Abre_Archivo((docs / "trip/a.jpg").c_str());
+    EXPECT_EQ(Names(all), "trip");
 }
 
 TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
