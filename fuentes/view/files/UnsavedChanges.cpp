@@ -515,12 +515,12 @@ void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TString
 }
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
+    TMapa* const map = view.Datos().Mapas().Primario();  // maybe being calibrated, and alone until then
     BringBackChanged(view);
     view.Tool<MovedWaypoints>().Settle();  // before copies are written
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
-    if (TMapa* const map = view.Datos().Mapas().Primario(); map && PutTogether(*map) && !map->Modificado())
-        changed.Anyade(*map);
+    if (map && PutTogether(*map) && !map->Modificado()) changed.Anyade(*map);
     // The disk of a recording may hang.
     std::vector<TElementoGPS*> recordingsLast;
     for (TElementoGPS& e : changed) {
