@@ -99,9 +99,8 @@ TEST_F(ViewDialogs, AMovedWaypointStaysInItsListWhenOnlyThatIsSavedAtTheEnd) {
         EXPECT_TRUE(view->Abre_Archivo((folder + name).c_str()));
         return dynamic_cast<TBalizas&>(*view->Busca_Elemento_GPS_nom((folder + name).c_str()));
     };
-    ElemsIO.SetCallbackMessageBox([](const char* text, const char*, int) {
-        return strstr(text, "b.gpx") ? ANSWER_No : ANSWER_Yes;
-    });
+    ElemsIO.SetCallbackMessageBox(
+        [](const char* text, const char*, int) { return strstr(text, "b.gpx") ? ANSWER_No : ANSWER_Yes; });
     for (const bool atOnce : {true, false}) {
         SCOPED_TRACE(atOnce);
         for (const char* name : {"a.gpx", "b.gpx"})
