@@ -31,6 +31,7 @@
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/FileDialog.h"
 #include "vcl/lists/Lists.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
@@ -98,9 +99,8 @@ TEST_F(ViewDialogs, AMovedWaypointStaysInItsListWhenOnlyThatIsSavedAtTheEnd) {
         EXPECT_TRUE(view->Abre_Archivo((folder + name).c_str()));
         return dynamic_cast<TBalizas&>(*view->Busca_Elemento_GPS_nom((folder + name).c_str()));
     };
-    ElemsIO.SetCallbackMessageBox([](const char* text, const char*, int) {
-        return strstr(text, "b.gpx") ? ANSWER_No : ANSWER_Yes;
-    });
+    ElemsIO.SetCallbackMessageBox(
+        [](const char* text, const char*, int) { return strstr(text, "b.gpx") ? ANSWER_No : ANSWER_Yes; });
     for (const bool atOnce : {true, false}) {
         SCOPED_TRACE(atOnce);
         for (const char* name : {"a.gpx", "b.gpx"})
@@ -272,6 +272,13 @@ TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
 }
 
 TEST_F(Calibration, OutlastsALogOut) {
+    Button("BotCancelar");
+    view->Ejecuta_Comanda(CMD_NewVectorMap, false, (folder + "drawing.mpv").c_str());
+    view->Datos().Mapas().Primario()->vectorMap->TeModifique();
+    InForm<TForm_Guardar_Todo>([](TForm_Guardar_Todo& form) { Press(form, "BotNo"); });
+    view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+    ASSERT_TRUE(Panel());
+    ChooseUtm();
     AddTwoPoints();
     TPuntoCoord before, after;
     ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, before));

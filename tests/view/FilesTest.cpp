@@ -642,6 +642,23 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     EXPECT_EQ(Names(file), "A|B|C|D");
 }
 
+TEST_F(ViewFiles, ANewFileLeavesThoseOfItsNameAlone) {
+    Start();
+    const TStringNomFitx known[] = {SavedTrack("walk.gpx"), SavedWaypoints("huts.WPT")};
+    std::ofstream(docs / "huts.txt")
+        << "Grid\tLat/Lon hddd.ddddd\nWaypoint\tA\t\tUser Waypoint\tN41.0 E3.0\t10 m\t\t\tSymbol & Name\n";
+    DString error;
+    TElementoGPS* const toBeConverted =
+        document->Abre_Archivo_pr(OBJ_WaypointFile, (docs / "huts.txt").c_str(), nullptr, error, nullptr);
+    TElementoGPS* const made = AddNewFile(*view, CopyOf(Show<TVolGPS>(known[0])));
+    for (TElementoGPS* e : {toBeConverted, made}) {
+        ASSERT_TRUE(e) << error.c_str();
+        EXPECT_TRUE(document->Renombra_Elemento(e, "mine"));
+    }
+    for (const TStringNomFitx& file : known)
+        EXPECT_TRUE(std::filesystem::exists(file.c_str())) << file.c_str();
+}
+
 TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     const TStringNomFitx name = SavedTrack("ride.gpx");
     answer = ANSWER_No;

@@ -463,9 +463,10 @@ TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne
         maps.push_back(&Show<TMapa>(file));
     }
     std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", docs / "sheet.png");
-    PutFile(docs / "turned.kml", "<kml><GroundOverlay><Icon><href>sheet.png</href></Icon><LatLonBox>"
-                                 "<north>60.2</north><south>59.8</south><east>8</east><west>7</west>"
-                                 "<rotation>-12</rotation></LatLonBox></GroundOverlay></kml>");
+    PutFile(docs / "turned.kml",
+            "<kml><GroundOverlay><Icon><href>sheet.png</href></Icon><LatLonBox>"
+            "<north>60.2</north><south>59.8</south><east>8</east><west>7</west>"
+            "<rotation>-12</rotation></LatLonBox></GroundOverlay></kml>");
     maps.push_back(&Show<TMapa>(File("turned.kml")));
     Run(CMD_MakeMainMap, nullptr, maps[0]);
     view->idc.Posiciona_Centro_y_Escala(centre, 0.05f);

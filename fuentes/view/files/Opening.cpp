@@ -11,7 +11,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
-#include "charts/photos/TFoto.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
@@ -223,6 +223,7 @@ private:
     static bool func_abre_archivos(void* job, DString&, TMonitorProc* monitor);
     bool Has(std::string_view option) const { return options_.View().find(option) != std::string_view::npos; }
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
+    void TakeNewPhotos(FileToOpen& file);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
     bool EachInSight() const;
@@ -274,7 +275,9 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
             continue;
         }
         file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
-        file.toRead = !file.element && IsData(file.kind);
+        // Who opens a folder of photos again wants to see what has come since, as on the camera's card.
+        const bool again = file.element && file.element->Tipo() == OBJ_PhotoFolder && !Has("/passive");
+        file.toRead = again || (!file.element && IsData(file.kind));
     }
     if (files_.size() > kMostWholeTiffs && files_[0].name.es_extension("tif"))
         readerOptions_ << " /forcetiles";
@@ -364,10 +367,18 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     return first == files_.end() ? nullptr : static_cast<TElementoGPS*>(first->element);
 }
 
+void TDatosAbreArchivos::TakeNewPhotos(FileToOpen& file) {
+    TElementoGPS* const folder = file.element;
+    TCjtoFotos::Of(view_.Datos()).TakeNews(static_cast<TFotos&>(*folder), static_cast<TFotos&>(file.read[0]));
+    view_.Modificado_Objetos(false, folder);
+}
+
 void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop) {
     TDatos_VarnoGPS& document = view_.Datos();
     RegistraComun(DString("---> Abre Archivo : ") << file.name);
-    if (file.element)
+    if (file.element && file.wasRead)
+        TakeNewPhotos(file);
+    else if (file.element)
         document.Reabriendo_Archivo(file.element);
     else
         file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);

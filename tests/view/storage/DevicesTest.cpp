@@ -191,6 +191,9 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     TParamsInsertaHijo copy{.copia = true};
     EXPECT_TRUE(disk->Inserta_Hijo(walk, copy, error)) << error.c_str();
+    ASSERT_TRUE(remove(volumes / "GARMIN/GPX/walk.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_SendTrackToGps, &walk);  // no port has been chosen
+    EXPECT_TRUE(exists(volumes / "GARMIN/GPX/walk.gpx"));
     TElementoGPS& tracks = *Children(*disk)[0];
     EXPECT_TRUE(Children(tracks).empty());
     tracks.bits.expandido = true;  // the user opens it
