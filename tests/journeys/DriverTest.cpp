@@ -172,8 +172,8 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     Car car(kStart);
     setenv("VARNOGPS_PORTS", car.Port().c_str(), 1);
     Start({}, {CMD_MakeRoadMap, CMD_FindGps, CMD_GoToAddress});
-    Do(CMD_MakeRoadMap, "Make a road map");
-    ChooseFile("Make a road map", home / "land/shp/map.creator");
+    Do(CMD_MakeRoadMap, "Make a road map from a job file");
+    ChooseFile("Make a road map from a job file", home / "land/shp/map.creator");
     ASSERT_TRUE(Hears("Elimina Objeto : Riverland_ed1_V26_1.vmap"));  // made and tested
     ASSERT_TRUE(WaitForWindow("Riverland_ed1_V26_1.vmap"));
     ASSERT_TRUE(Sees(kStreet));

@@ -264,9 +264,9 @@ inline constexpr TypeRow kTypes[] = {
     // "Workspaces"
     {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},
     {TA_Creadores, "", "", {
-     // "Map-creation scripts"
+     // "Map-making jobs"
      {Literal, NOT_PROTOTYPE, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
-     // "Map-creation scripts"
+     // "Map-making jobs"
      {Literal, PROTO, "{H415} (*.creator,*.creatorb,*.creatorx,*.ta_creator,*.ta_creatorb,*.ta_creatore,"
       "*.nq_creator,*.nq_creatorb,*.cnig_creator,*.map_conversor,run.quality)|*.CREATOR;*.CREATORB;"
       "*.CREATORX;*.TA_CREATOR;*.TA_CREATORB;*.TA_CREATORE;*.NQ_CREATOR;*.NQ_CREATORB;*.CNIG_CREATOR;"
