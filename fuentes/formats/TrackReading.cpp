@@ -15,6 +15,7 @@
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 #include "tracks/fields/FieldTexts.h"
 
 namespace {
@@ -160,7 +161,10 @@ bool ReadGpxTrack(const Request& r) {
     for (TElementoGPS& element : elements) {
         if (element.Tipo() != OBJ_Track) continue;
         auto& track = static_cast<TVolGPS&>(element);
-        if (!std::exchange(found, true)) TakeDescription(r.track, track);
+        if (std::exchange(found, true))
+            AddNotesAndFiles(r.track, track, true);
+        else
+            TakeDescription(r.track, track);
         track.ClearWaypoints();  // they leave with their points
         r.track.puntos.Splice(-1, track.puntos);
     }
@@ -204,7 +208,10 @@ bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* 
     for (TElementoGPS& element : elements) {
         if (element.Tipo() != OBJ_Track) continue;
         auto& track = static_cast<TVolGPS&>(element);
-        if (tracks++ == 0) TakeDescription(*this, track);
+        if (tracks++ == 0)
+            TakeDescription(*this, track);
+        else
+            AddNotesAndFiles(*this, track, true);
         if (NumeroPuntos() > 0 && track.NumeroPuntos() > 0) {
             track.puntos[0].Estado.joined = false;
             TDatosTramoTrack& section = track.puntos[0].CreateSectionData();
