@@ -113,6 +113,7 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onNewPosition = [&] {
         if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
         if (auto* properties = window.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
+        if (auto* list = window.Frames().Find<TCFrame_Listas>()) list->NewPosition();
         // Recordings have grown, and friends have moved, or not been heard for longer.
         if (auto* tree = window.Frames().Find<TCFrame_Arbol_Datos>()) tree->InvalidateAll(nullptr);
     };
@@ -180,6 +181,7 @@ void Core::Beat() {
     centre_ = centre;
     if (tree) tree->InvalidateAll(nullptr);
     if (auto* properties = window_.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
+    if (auto* list = window_.Frames().Find<TCFrame_Listas>()) list->InvalidateAll(nullptr);
 }
 
 bool Core::MayClose() { return !window_.HasForms() || view_->CanCloseV(); }

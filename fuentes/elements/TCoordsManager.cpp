@@ -15,24 +15,25 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 
-static TCoordsManager* global = nullptr;
 static constexpr float kAddressMetres = 100;
 
 TCoordsManager::TCoordsManager() {
     source_.Create("Tahoma", 18, 1, false);
     narrow_.Create("Tahoma", kPanelFontSize, 1, false);
 }
-TCoordsManager::~TCoordsManager() { global = nullptr; }
 
 TCoordsManager* TCoordsManager::GetGlobalCoordsManager(TPuntoCoord& point, TElementoGPS* parent,
                                                        bool editable, bool withAltitude) {
-    if (!global) global = new TCoordsManager;
+    static RefElemento common;
+    RefElemento& asked = StandIns::Asked(common);
+    auto* shown = dynamic_cast<TCoordsManager*>(static_cast<TElementoGPS*>(asked));
+    if (!shown) asked = shown = new TCoordsManager;
     const ElementNumber owner = NumberOfElement(parent);
-    if (owner != global->owner_) global->point_ = nullptr;
-    global->owner_ = owner;
-    global->padre = parent;
-    global->SetCoords(point, editable, withAltitude);
-    return global;
+    if (owner != shown->owner_) shown->point_ = nullptr;
+    shown->owner_ = owner;
+    shown->padre = parent;
+    shown->SetCoords(point, editable, withAltitude);
+    return shown;
 }
 
 void TCoordsManager::SetCoords(TPuntoCoord& point, bool editable, bool withAltitude) {

@@ -10,14 +10,13 @@
 // One position, shown by panels as an element with fields: in the coordinate system, datum and format of
 // degrees that the user chose, which he may change for this view. What he types goes back into the position.
 //
-// There is one, shown for each position in turn. It loses its position with the element that owns it; then it
-// has no fields.
+// Each field of a window has one, shown for each position in turn (StandIns). It loses its position with the
+// element that owns it; then it has no fields.
 class TCoordsManager : public TElementoGPS_Singleton {
 public:
     // parent: owns the position, may be null. The position must stay where it is as long as its owner does.
     static TCoordsManager* GetGlobalCoordsManager(TPuntoCoord& point, TElementoGPS* parent, bool editable,
                                                   bool withAltitude);
-    ~TCoordsManager() override;
 
     void SetCoords(TPuntoCoord& point, bool editable, bool withAltitude);
     static DString StrTipoGrados(int mode);  // 0 to 3, as in TPuntoGrados.h

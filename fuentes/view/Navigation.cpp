@@ -351,8 +351,9 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
         idc.Set_Proyeccion(chosen);
     } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr;
                primary && !ProjectionInView(*primary).Es_NULL()) {  // an empty hyper map has none
-        idc.map_angle = primary->Get_Angulo_Proy_BMP();
-        idc.Set_Proyeccion(ProjectionInView(*primary));
+        const TProyeccion& shown = ProjectionInView(*primary);
+        idc.map_angle = &shown == &primary->GetProyeccionView() ? primary->Get_Angulo_Proy_BMP() : 0;
+        idc.Set_Proyeccion(shown);
     }
     idc.Calcula_Matrices();
     idc.base_image_old = true;

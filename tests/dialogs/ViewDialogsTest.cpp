@@ -20,15 +20,18 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
 #include "tracks/TVolGPS.h"
+#include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/FileDialog.h"
 #include "vcl/lists/Lists.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
@@ -76,6 +79,7 @@ protected:
     }
     void TearDown() override {
         FileDialog::Answer = nullptr;
+        ElemsIO.SetCallbackMessageBox({});
         view->Window() = {};
         frames.reset();
         view.reset();
@@ -89,6 +93,32 @@ protected:
     std::optional<View> view;
     std::optional<TDatos_VarnoGPS_PC> document;
 };
+
+TEST_F(ViewDialogs, AMovedWaypointStaysInItsListWhenOnlyThatIsSavedAtTheEnd) {
+    const auto open = [this](const char* name) -> TBalizas& {
+        EXPECT_TRUE(view->Abre_Archivo((folder + name).c_str()));
+        return dynamic_cast<TBalizas&>(*view->Busca_Elemento_GPS_nom((folder + name).c_str()));
+    };
+    ElemsIO.SetCallbackMessageBox(
+        [](const char* text, const char*, int) { return strstr(text, "b.gpx") ? ANSWER_No : ANSWER_Yes; });
+    for (const bool atOnce : {true, false}) {
+        SCOPED_TRACE(atOnce);
+        for (const char* name : {"a.gpx", "b.gpx"})
+            std::ofstream(folder + name) << "<gpx><wpt lat='45' lon='7'/><wpt lat='46' lon='7'/></gpx>";
+        TBalizas &a = open("a.gpx"), &b = open("b.gpx");
+        view->Ejecuta_Comanda_Obj(CMD_Cut, &a[0]);
+        view->Ejecuta_Comanda_Obj(CMD_Paste, &b);
+        VectorP<TElementoGPS> files(2, 2, false);
+        files.Anyade(&b), files.Anyade(&a);  // `a` is asked about first
+        if (atOnce)
+            InForm<TForm_Guardar_Todo>([](TForm_Guardar_Todo& form) {
+                form.CheckListBoxArchivos->Checked[1] = false, Press(form, "BotSi");
+            });
+        EXPECT_TRUE(atOnce ? view->Clear_All_b(false) : view->CloseFiles(files));
+        for (const char* name : {"a.gpx", "b.gpx"}) EXPECT_EQ(open(name).Numero(), 2) << name;
+        EXPECT_TRUE(view->Clear_All_b(false));
+    }
+}
 
 // A scan of UTM zone 31 at five metres a pixel.
 class Calibration : public ViewDialogs {
@@ -242,6 +272,13 @@ TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
 }
 
 TEST_F(Calibration, OutlastsALogOut) {
+    Button("BotCancelar");
+    view->Ejecuta_Comanda(CMD_NewVectorMap, false, (folder + "drawing.mpv").c_str());
+    view->Datos().Mapas().Primario()->vectorMap->TeModifique();
+    InForm<TForm_Guardar_Todo>([](TForm_Guardar_Todo& form) { Press(form, "BotNo"); });
+    view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+    ASSERT_TRUE(Panel());
+    ChooseUtm();
     AddTwoPoints();
     TPuntoCoord before, after;
     ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, before));

@@ -7,6 +7,8 @@
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
 #include "files/TFicheroZKV.h"
+#include "routing/guidance/NavigationSymbols.h"
+#include "waypoints/routes/TRutaOnRoad.h"
 
 class Pictures : public WithDocument {
 protected:
@@ -93,6 +95,23 @@ TEST_F(Pictures, OnlyWhatIsPaintedIsPicked) {
     EXPECT_EQ(document->Localiza_Ruta(route[1].Coord, best, waypoint, pixelOf(route[1].Coord), leg, view),
               &route);
     EXPECT_TRUE(waypoint == 1 && leg == -1);
+
+    // Of a way by road a place that it has to pass goes before a turn beside it.
+    route.roadPath = std::make_unique<TRutaOnRoad>();
+    TBaliza& turn = AddWaypoint(route, "turn", 6.11, 45);
+    AddWaypoint(route, "end", 6.5, 45);
+    turn.Codigo = NAV_TurnLeft;
+    SetNavigationSymbolWpt(turn);
+    for (TBaliza* selected : {static_cast<TBaliza*>(nullptr), &route[2]}) {
+        document->selected = selected;
+        for (const TPuntoCoord& place : {route[2].Coord, turn.Coord}) {
+            document->Localiza_Ruta(place, best, waypoint, pixelOf(place), leg, view);
+            EXPECT_EQ(waypoint, 2);
+        }
+        EXPECT_EQ(document->Localiza_Baliza(pixelOf(route[2].Coord), route[2].Coord, best, view), selected);
+    }
+    route.roadPath = nullptr;  // the turn is painted, and the selected place over it
+    EXPECT_EQ(document->Localiza_Baliza(pixelOf(route[2].Coord), route[2].Coord, best, view), &route[2]);
     view.EndPaint();
 }
 

@@ -201,7 +201,8 @@ TEST_F(TextFormats, InstrumentsWithoutPositions) {
 
 constexpr const char* kMapSource =
     "Grid\tLat/Lon hddd\xB0mm.mmm'\nDatum\tWGS 84\n\n"
-    "Waypoint\tA\tTop\tUser Waypoint\tS33 52.000 W070 40.000\t100 ft\t\t\tSymbol & Name\tUnknown\tSummit\n"
+    "Waypoint\tA\tTop; 24\" wide\tUser Waypoint\tS33 52.000 W070 40.000\t100 ft\t\t\t"
+    "Symbol & Name\tUnknown\tSummit\n"
     "Route\tTour\nRoute Waypoint\tA\nRoute Waypoint\tB\n"
     "Track\tDay 1\nTrackpoint\tN41 23.456 E002 10.500\t10/22/2007 12:30:00 AM\t10 m\n"
     "Trackpoint\tN41 24.000 E002 10.500\t10/22/2007 1:30:00 PM\t\n";
@@ -214,6 +215,7 @@ TEST_F(TextFormats, MapSource) {
     ASSERT_EQ(waypoints.Numero(), 1);
     EXPECT_THAT(waypoints[0].Coord, LiesAt(-33 - 52 / 60.0, -70 - 40 / 60.0));
     EXPECT_FLOAT_EQ(waypoints[0].Coord.alt, 30.48f);
+    EXPECT_STREQ(waypoints[0].GetSubString(TBaliza::Description), "Top; 24\" wide");
     EXPECT_EQ(route.Numero(), 1);
     ASSERT_EQ(track.NumeroPuntos(), 2);
     EXPECT_EQ(track.puntos[0].Temps.segs, Utc(2007, 10, 22, 0, 30, 0));

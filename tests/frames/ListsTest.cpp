@@ -93,6 +93,17 @@ TEST_F(Lists, SortingOrdersTheViewByValueAndStably) {
     EXPECT_STREQ(file[0].nombre.c_str(), "Río");
 }
 
+TEST_F(Lists, TheNearestStaysOnTopUnderWay) {
+    TBalizas& file = ListWaypoints();
+    Columns({CAMPO_WaypointDistance});
+    const std::pair<int, const char*> places[] = {{0, "01234"}, {4, "43210"}};
+    for (const auto& [place, order] : places) {
+        view->idc.Posiciona_Centro_y_Escala(file[place].Coord, 10);
+        place ? list->NewPosition() : list->Click_Reordena_Items(0);
+        EXPECT_EQ(Shown(), order);
+    }
+}
+
 TEST_F(Lists, FindingIgnoresCaseInEveryAlphabet) {
     ListWaypoints();
     const std::pair<const char*, const char*> searches[] = {{"fuente", "13"}, {"ñ", "1"},     {"ΖΕΥ", "4"},

@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -13,8 +14,10 @@
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
 #include "frames/properties/TFrame_Propiedades.h"
+#include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
@@ -555,6 +558,16 @@ public:
     }
 };
 
+// A line between two places, each with rows of its own.
+class LineElement : public FieldsElement {
+public:
+    using FieldsElement::FieldsElement;
+    TPuntoCoord ends[2] = {TPuntoCoord(TPuntoGrados(1, 40)), TPuntoCoord(TPuntoGrados(2, 41))};
+    TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo field) override {
+        return TCoordsManager::GetGlobalCoordsManager(ends[campos.Busca(field)], this, true, false);
+    }
+};
+
 class CacheElement : public FieldsElement {
 public:
     using FieldsElement::FieldsElement;
@@ -627,6 +640,27 @@ TEST_F(Properties, MovesAnElementToAPastedPosition) {
     EXPECT_FALSE(offers(2617));
     datos->selected = s;
     EXPECT_TRUE(offers(2617));
+}
+
+TEST_F(Properties, APositionIsTypedWhereItStandsAlsoWithAnotherWindowOpen) {
+    DString error;
+    ASSERT_TRUE(Datums->Lee(error) && ListaProyecciones->Init(error)) << error.c_str();
+    LineElement shown("shown", all), edited("edited", all);
+    for (LineElement* line : {&shown, &edited})
+        for (const char* end : {"From", "To"}) line->Campo(end, MAG_None, 0, "");
+    TForm_Propiedades window(edited, nullptr);
+    panel->Init(&shown, nullptr, true);
+    int typed = 0;
+    for (const TPropertyItemZKV& row : window.properties->table.Items())
+        if (row.campo == CAMPO_CoordLatitude)
+            panel->editor.PasteStr(*row.elemento, row.campo, typed++ ? "51 N" : "50 N");
+    EXPECT_EQ(typed, 2);
+    EXPECT_NEAR(edited.ends[0].Lat(), 50, 1e-6);
+    EXPECT_NEAR(edited.ends[1].Lat(), 51, 1e-6);
+    EXPECT_NEAR(shown.ends[0].Lat(), 40, 1e-6);
+    EXPECT_NEAR(shown.ends[1].Lat(), 41, 1e-6);
+    panel->Init(e, nullptr, false);
+    ListaProyecciones->Vacia();
 }
 
 TEST_F(Properties, ShowsSeveralElementsAtOnce) {

@@ -12,9 +12,12 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/FileStamps.h"
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -642,6 +645,23 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     EXPECT_EQ(Names(file), "A|B|C|D");
 }
 
+TEST_F(ViewFiles, ANewFileLeavesThoseOfItsNameAlone) {
+    Start();
+    const TStringNomFitx known[] = {SavedTrack("walk.gpx"), SavedWaypoints("huts.WPT")};
+    std::ofstream(docs / "huts.txt")
+        << "Grid\tLat/Lon hddd.ddddd\nWaypoint\tA\t\tUser Waypoint\tN41.0 E3.0\t10 m\t\t\tSymbol & Name\n";
+    DString error;
+    TElementoGPS* const toBeConverted =
+        document->Abre_Archivo_pr(OBJ_WaypointFile, (docs / "huts.txt").c_str(), nullptr, error, nullptr);
+    TElementoGPS* const made = AddNewFile(*view, CopyOf(Show<TVolGPS>(known[0])));
+    for (TElementoGPS* e : {toBeConverted, made}) {
+        ASSERT_TRUE(e) << error.c_str();
+        EXPECT_TRUE(document->Renombra_Elemento(e, "mine"));
+    }
+    for (const TStringNomFitx& file : known)
+        EXPECT_TRUE(std::filesystem::exists(file.c_str())) << file.c_str();
+}
+
 TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     const TStringNomFitx name = SavedTrack("ride.gpx");
     answer = ANSWER_No;
@@ -837,6 +857,35 @@ TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
     answer = ANSWER_Cancel;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(track));
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
+}
+
+TEST_F(ViewFiles, AnOpenFileThatOthersHaveChangedOpensAsItIsNow) {
+    const TStringNomFitx name = SavedTrack("a.gpx", 50), longer = SavedTrack("b.gpx", 70);
+    const auto replace = [&](const std::string& content) { std::ofstream(name.c_str()) << content; };
+    const auto shown = [&] { return &Show<TElementoGPS>(name); };
+    TElementoGPS* const first = shown();
+    view->Ejecuta_Comanda_Obj(CMD_ReverseTrack, first);
+    replace(Lee(longer.c_str()));
+    EXPECT_EQ(shown(), first) << "unsaved";
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+
+    TDatosMovilMovingMap& mobile = *document->Flota().MovilPropio();
+    mobile.Itinerario = dynamic_cast<TVolGPS*>(first);
+    EXPECT_EQ(shown(), first) << "followed";
+    mobile.Itinerario = nullptr;
+
+    for (const std::string& unusable : {std::string(), Lee(longer.c_str()).substr(0, 2000)}) {
+        replace(unusable);
+        EXPECT_EQ(shown(), first) << unusable;
+        EXPECT_THAT(messages.back(), testing::HasSubstr("a.gpx"));
+    }
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(name));  // so that saving asks
+
+    replace(Lee(longer.c_str()));
+    EXPECT_EQ(Show<TVolGPS>(name).NumeroPuntos(), 70);
+    EXPECT_EQ(Names(document->Tracks()), "a.gpx");
+    EXPECT_FALSE(document->undo.CanUndo());
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {

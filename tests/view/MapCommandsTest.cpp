@@ -462,6 +462,12 @@ TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne
         ASSERT_TRUE(map.GravateComo(file, error, nullptr, nullptr)) << error;
         maps.push_back(&Show<TMapa>(file));
     }
+    std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", docs / "sheet.png");
+    PutFile(docs / "turned.kml",
+            "<kml><GroundOverlay><Icon><href>sheet.png</href></Icon><LatLonBox>"
+            "<north>60.2</north><south>59.8</south><east>8</east><west>7</west>"
+            "<rotation>-12</rotation></LatLonBox></GroundOverlay></kml>");
+    maps.push_back(&Show<TMapa>(File("turned.kml")));
     Run(CMD_MakeMainMap, nullptr, maps[0]);
     view->idc.Posiciona_Centro_y_Escala(centre, 0.05f);
     const int height = Pixel(centre).y - Pixel(north).y;
@@ -665,6 +671,19 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     std::ofstream(docs / "slope.dem") << "12345678";
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("slope.hdr")));
     EXPECT_TRUE(std::filesystem::exists(raiz / "card/slope.dem"));
+
+    std::ofstream walks(docs / "walks.gpx");  // names photos by their folders
+    walks << "<gpx version='1.1'>";
+    for (const std::string photo : {"monday/1.jpg", "tuesday/1.jpg"}) {
+        std::filesystem::create_directories((docs / photo).parent_path());
+        std::ofstream(docs / photo) << photo;
+        walks << "<wpt lat='41' lon='2'><extensions><varnogps xmlns='urn:varnogps:entered'>a " << photo
+              << ",0</varnogps></extensions></wpt><trk><trkseg><trkpt lat='41' lon='2'/></trkseg></trk>";
+    }
+    walks << "</gpx>" << std::flush;
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("walks.gpx")));
+    for (const char* photo : {"monday/1.jpg", "tuesday/1.jpg"})
+        EXPECT_TRUE(std::filesystem::exists(raiz / "card" / photo)) << photo;
 
     std::filesystem::create_directories(docs / "other");
     TElementoGPS& other = Show<TElementoGPS>(SavedWaypoints("other/flight.wpt"));

@@ -66,6 +66,13 @@ void TCjtoFotos::KeepOpenPhotos(TFotos& opened) {
     std::erase_if(folders_, isLeftEmpty);  // it was a sub-folder
 }
 
+void TCjtoFotos::TakeNews(TFotos& folder, TFotos& read) {
+    TFotos::PhotosByPath loose;
+    loose_.ListPhotos(loose);
+    read.TakeOver(loose, *this);
+    folder.TakeNews(read);
+}
+
 bool TCjtoFotos::Saca_Hijo(TElementoGPS& child) {
     const auto own =
         std::ranges::find_if(folders_, [&](const auto& folder) { return folder.get() == &child; });

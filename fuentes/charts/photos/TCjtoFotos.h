@@ -12,9 +12,10 @@ public:
     static TCjtoFotos& Of(TDatos_VarnoGPS& document);
 
     const std::vector<std::unique_ptr<TFotos>>& Folders() const { return folders_; }
-    std::vector<TFotos*> Groups() const;     // the folders, then what was opened one by one, if any
-    TFotos* GroupOf(const TElementoGPS& e);  // null: neither a photo nor a folder of them
-    void Anyade_Suelta(TFoto& photo);        // takes it over
+    std::vector<TFotos*> Groups() const;          // the folders, then what was opened one by one, if any
+    TFotos* GroupOf(const TElementoGPS& e);       // null: neither a photo nor a folder of them
+    void Anyade_Suelta(TFoto& photo);             // takes it over
+    void TakeNews(TFotos& folder, TFotos& read);  // see there
     void Obten_Modificados(VectorP<TElementoGPS>& changed);  // appends photos
     void Pinta(IDCcoord& dc);
     TFoto* Localiza_Foto(IDCcoord& dc, const TPointIG& pixel);

@@ -8,6 +8,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "geo/positions/TRectCoord.h"
@@ -88,6 +89,11 @@ int HeldNumberOf(TEnumCampo field) {
     return key && std::string_view(key).starts_with(kFieldPrefix) ? std::atoi(key + kFieldPrefix.size()) : -1;
 }
 
+std::filesystem::file_time_type WhenWritten(const TStringNomFitx& file) {
+    std::error_code missing;
+    return std::filesystem::last_write_time(DiskPath(file), missing);
+}
+
 }  // namespace
 
 TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Photo, parent) {
@@ -99,6 +105,7 @@ TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Photo, parent) {
 
 bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
     nombre = file;
+    written = WhenWritten(file);
     bits.nuevo = false;
     std::vector<uint8_t> embedded;
     DString unplaced;
@@ -136,6 +143,7 @@ bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc
     // Else it is where another program may have put it since.
     if (DString none; !placedHere && !exif.GetCoordinates(position, none)) position = TPuntoCoord();
     nombre = file;
+    written = WhenWritten(file);
     TeGuarde();
     return true;
 }
@@ -162,7 +170,7 @@ bool TFoto::WriteChanges(const TStringNomFitx& file, DString& error) const {
 
 bool TFoto::TakeChanges(const TStringNomFitx& file, DString& error) {
     TJpegExif tags;
-    if (!tags.Abre(file, error)) return false;
+    if (!tags.Abre(file, error) || tags.IsOfAnotherPhoto(exif)) return false;
     TPuntoCoord place;
     DString none;
     if (tags.BuscaTag(EXIF_Gps, TAG_GpsVersion))

@@ -1,4 +1,6 @@
 #pragma once
+#include <filesystem>
+
 #include "charts/photos/TJpegExif.h"
 #include "charts/photos/Thumbnail.h"
 #include "elements/TElementoGPS.h"
@@ -14,6 +16,7 @@ public:
     TPuntoCoord position;  // empty until it is known
     TJpegExif exif;
     Thumbnail thumbnail;
+    std::filesystem::file_time_type written;  // its file, as it is known here
 
     bool Tiene_Coordenadas() const { return position.Rellenado(); }
     static TEnumCampo GetCampoDeExifTag(const TTifTag& tag);  // registers it

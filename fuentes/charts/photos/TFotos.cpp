@@ -27,6 +27,23 @@ bool KeepListed(std::vector<std::unique_ptr<T>>& list, const std::vector<TString
     return !old.empty();
 }
 
+// What was read anew, but the known elements in the place of those that are no news. Unsaved ones stay.
+template <class T, class IsNews>
+std::vector<std::unique_ptr<T>> WithNews(std::vector<std::unique_ptr<T>>& known,
+                                         std::vector<std::unique_ptr<T>> read, const IsNews& isNews) {
+    std::unordered_map<std::string, std::unique_ptr<T>*> byName;
+    for (auto& element : known) byName[element->nombre.nom_fitx_ext().c_str()] = &element;
+    std::vector<std::unique_ptr<T>> all;
+    for (auto& element : read) {
+        const auto same = byName.find(element->nombre.nom_fitx_ext().c_str());
+        const bool stays = same != byName.end() && !isNews(**same->second, *element);
+        all.push_back(std::move(stays ? *same->second : element));
+    }
+    for (auto& element : known)
+        if (element && element->Modificado()) all.push_back(std::move(element));
+    return all;
+}
+
 template <class T>
 bool Release(std::vector<std::unique_ptr<T>>& list, const TElementoGPS& element) {
     const auto found = std::ranges::find_if(list, [&](const auto& own) { return own.get() == &element; });
@@ -81,6 +98,28 @@ void TFotos::TakeOver(const PhotosByPath& open, TElementoGPS& owner) {
     }
     Changed();
     for (const auto& folder : folders_) folder->TakeOver(open, owner);
+}
+
+void TFotos::TakeNews(TFotos& read) {
+    const auto isRemoved = [&](const auto& e) { return removed_.contains(e->nombre.nom_fitx_ext().c_str()); };
+    std::erase_if(read.photos_, isRemoved);
+    std::erase_if(read.folders_, isRemoved);
+    for (const auto& folder : folders_)
+        for (const auto& again : read.folders_)
+            if (again->nombre.nom_fitx_ext() == folder->nombre.nom_fitx_ext()) folder->TakeNews(*again);
+
+    auto photos =
+        WithNews(photos_, std::exchange(read.photos_, {}), [](const TFoto& known, const TFoto& again) {
+            return !known.Modificado() && known.written != again.written;
+        });
+    auto folders = WithNews(folders_, std::exchange(read.folders_, {}),
+                            [](const TFotos&, const TFotos&) { return false; });
+    photos_.swap(photos);
+    folders_.swap(folders);
+    members_.clear();
+    for (const auto& photo : photos_) members_.insert(photo.get());
+    for (int i = 0; i < TFotos::Numero(); i++) TFotos::ElemN(i)->SetPadre(this);
+    Changed();
 }
 
 std::vector<std::string> TFotos::Removed() const {

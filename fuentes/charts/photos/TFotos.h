@@ -27,6 +27,10 @@ public:
     // The open photos take the place of those that were read anew from the same files.
     void TakeOver(const PhotosByPath& open, TElementoGPS& owner);
 
+    // `read` is the same folder, read anew: what is new or was changed there comes in, and what has gone from
+    // there goes. What isn't saved yet stays as it is.
+    void TakeNews(TFotos& read);
+
     // The photos and sub-folders that the user has removed from the open data, as "morning/blurred.jpg". They
     // stay away as long as the folder is open, also when it is read again.
     std::vector<std::string> Removed() const;

@@ -79,6 +79,12 @@ void AddRequiredTags(std::vector<TTifTag>& tags, const ExifSegment& file) {
     PutTag(tags, TTifTag::Shorts(EXIF_Photo, TAG_PictureHeight, {file.height}));
 }
 
+bool AreOfTwoPhotos(const std::vector<TTifTag>& known, const std::vector<TTifTag>& now) {
+    const TTifTag *before = FindTag(known, EXIF_Photo, TAG_DateTimeOriginal),
+                  *after = FindTag(now, EXIF_Photo, TAG_DateTimeOriginal);
+    return before && after && !before->changed && std::strcmp(before->data.c_str(), after->data.c_str());
+}
+
 std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
     for (TTifTag& tag : tags) {
         if (tag.data.size() > kLargestKept && tag.number != TAG_UserComment) {
@@ -112,6 +118,8 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
     ExifBlock block;
     if (!Open(old, source, segment, block, error)) return false;
     if (block.damaged) return Fail(error, PtrIdiomaDef->Fotos[21700]);  // "Its tags are damaged ..."
+    // "It has another date than when it was opened, ..."
+    if (AreOfTwoPhotos(tags_, block.tags)) return Fail(error, PtrIdiomaDef->Fotos[21711]);
     for (const auto& [directory, number] : removed_) block.Remove(directory, number);
     for (TTifTag tag : tags_) {
         if (!tag.changed && !(block.Empty() && IsPortable(tag))) continue;
@@ -153,6 +161,8 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
 }
 
 // ---- Tags
+
+bool TJpegExif::IsOfAnotherPhoto(const TJpegExif& file) const { return AreOfTwoPhotos(tags_, file.tags_); }
 
 const TTifTag* TJpegExif::BuscaTag(ExifDirectory directory, uint16_t number) const {
     return FindTag(tags_, directory, number);

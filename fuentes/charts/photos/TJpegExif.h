@@ -12,7 +12,7 @@ struct TPuntoCoord;
 //
 // Saving puts the tags that were changed into the block that the file has by then; all else in the file stays
 // byte for byte. It is written beside the old one and moved over it. A file whose tags are damaged is never
-// written.
+// written, nor one that holds another photo by now.
 class TJpegExif : public TJpegExifBase {
 public:
     std::unique_ptr<TJpegExifBase> CopyFrom() const override { return std::make_unique<TJpegExif>(*this); }
@@ -24,6 +24,9 @@ public:
     // Into an existing JPEG file. Sets the software's name.
     bool Guarda(const TStringNomFitx& file, DString& error) override { return SaveCopy(file, file, error); }
     bool SaveCopy(const TStringNomFitx& source, const TStringNomFitx& target, DString& error);
+
+    // Taken at another time. Cameras begin anew with their names, and one card is mounted where another was.
+    bool IsOfAnotherPhoto(const TJpegExif& file) const;
 
     const std::vector<TTifTag>& Tags() const { return tags_; }
     const TTifTag* BuscaTag(ExifDirectory directory, uint16_t number) const;  // null: there is none

@@ -219,6 +219,13 @@ bool TConjuntoElemsGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {
     return false;
 }
 
+void TConjuntoElemsGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main,
+                                             VectorS<TStringNomFitx>& attached) {
+    TElementoGPS::Lista_Todos_Archivos(main, attached);
+    VectorS<TStringNomFitx> names;  // of members, which have no files
+    for (TElementoGPS& member : members_) member.Lista_Todos_Archivos(names, attached);
+}
+
 int TConjuntoElemsGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     for (TElementoGPS& member : members_)
         if (!p || p->tipo == OBJ_None || member.Tipo() == p->tipo ||

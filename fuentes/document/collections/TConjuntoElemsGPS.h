@@ -51,6 +51,7 @@ public:
     bool Visible_Modificable() override { return true; }
     bool UnLoad() override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attached) override;
     bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;

@@ -6,6 +6,7 @@
 #include "document/collections/TVecBalizasPOIs.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/lifetime/TThreadBlockElem.h"
@@ -60,6 +61,9 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
     std::unique_ptr<TElementoGPS> file = kind == OBJ_Exchange
                                              ? ExchangeFileOf(name, read)
                                              : std::unique_ptr<TElementoGPS>(read.Eliminado_Objeto(0));
+    // What can't be written back has the name under which it can be saved. A file of that name is another's.
+    if (dynamic_cast<TBalizasBase*>(file.get()) && !file->nombre.es_extension(name.extension()))
+        file->nombre = UnusedName(*loaded_, file->nombre);
     if (auto* track = dynamic_cast<TVolGPS*>(file.get()); track && !track->SoportaCategorias())
         GuessActivity(*track, track->nombre);
     auto* map = dynamic_cast<TMapa*>(file.get());

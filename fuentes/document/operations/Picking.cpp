@@ -12,6 +12,7 @@
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTools.h"
@@ -84,23 +85,36 @@ bool IsNearerLeg(LinePicker& picker, const IDCcoord& idc, TRuta& route, int leg)
     return nearer;
 }
 
-// As TBalizas::Pick, for the waypoints of a route or track.
-TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place, const TPointIG& pixel,
-                    int& distance) {
-    constexpr int kWidestLabel = 200;  // pixels
-    TBaliza* nearest = nullptr;
-    for (TBaliza* waypoint : list.WaypointsNear(place, (distance + kWidestLabel) * idc.EscalaMpix())) {
-        int own = INT_MAX;
-        if (waypoint->bits.visible) waypoint->IsPointOver(idc, pixel, own);
-        if (own <= distance) nearest = waypoint, distance = own;
-    }
-    return nearest;
-}
-
 // Of a way by road only the end is painted, and what can't be seen covers nothing.
 bool IsHiddenTurn(const TBalizasBase& list, int waypoint) {
     const auto* const route = dynamic_cast<const TRuta*>(&list);
     return route && route->EsRutaOnRoad() && list.Existe(waypoint + 1);
+}
+
+// As TBalizas::Pick, for the waypoints of a route or track. Of hidden ones the nearest is taken, and the
+// places that the way has to pass go before its turns.
+TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place, const TPointIG& pixel,
+                    int& distance) {
+    constexpr int kWidestLabel = 200;  // pixels
+    TBaliza* nearest = nullptr;
+    std::pair best(true, distance);  // whether it is a hidden turn, and the pixels to it
+    for (TBaliza* waypoint : list.WaypointsNear(place, (distance + kWidestLabel) * idc.EscalaMpix())) {
+        if (!waypoint->bits.visible) continue;
+        std::pair own(false, INT_MAX);
+        if (const int i = list.Busca(waypoint); !IsHiddenTurn(list, i))
+            waypoint->IsPointOver(idc, pixel, own.second);
+        else if (TPointIG at; idc.cvar(PlaceShown(idc, *waypoint), at, idc.modo == View3D))
+            own = {StopFrom(list, i) != i, DistanciaTx(at, pixel)};
+        if (own.second <= distance && own <= best) nearest = waypoint, best = own;
+    }
+    if (nearest) distance = best.second;
+    return nearest;
+}
+
+bool SymbolCovers(TBaliza& waypoint, IDCcoord& idc, TPointIG pixel) {
+    TPointIG at;
+    return idc.cvar(PlaceShown(idc, waypoint), at, idc.modo == View3D) &&
+           waypoint.Pinta2w(idc, at, 0, false, false, 0, false, &pixel);
 }
 
 template <class T>
@@ -131,19 +145,15 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
     best = -1;
     TBaliza* nearest = nullptr;
     const std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
+    // The selected one is painted over the others.
+    if (auto* top = dynamic_cast<TBaliza*>(selected);
+        top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(*top, idc, pixel))
+        return best = 0, top;
     for (TBalizasBase* list : lists) {
         float distance = best;
         const int i = Compara_Punto_Balizas(*list, place, distance, pixel, idc);
         if (i >= 0 && !IsHiddenTurn(*list, i)) nearest = &(*list)[i], best = distance;
     }
-    // Of those on one place, such as a file's and that of a route made from it, the selected one is taken.
-    constexpr int kOnePlace = 2;  // pixels
-    const float reach = kOnePlace * float(idc.EscalaMpix());
-    for (TBalizasBase* list : nearest&& nearest != selected ? lists : std::vector<TBalizasBase*>())
-        for (TBaliza* other : list->WaypointsNear(nearest->Coord, reach))
-            if (other == selected && Distancia(other->Coord, nearest->Coord) <= reach &&
-                other->Visible(idc) && !IsHiddenTurn(*list, list->Busca(other)))
-                return other;
     constexpr int kNearMarker = 9;  // pixels
     for (TDatosMovilMovingMap& mobile : Flota())
         if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) &&

@@ -10,24 +10,26 @@
 #include "settings/TConfig.h"
 
 static constexpr int kFirstField = 2851, kMaxFields = 10;
-static TContenedorManager *attached = nullptr, *loose = nullptr;
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS* parent, bool editable) {
-    if (!attached) attached = new TContenedorManager;
-    attached->padre = parent;
-    attached->owner_ = NumberOfElement(parent);
-    attached->editable_ = editable;
-    attached->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
-    return attached;
+    static RefElemento common;
+    RefElemento& asked = StandIns::Asked(common);
+    auto* shown = dynamic_cast<TContenedorManager*>(static_cast<TElementoGPS*>(asked));
+    if (!shown) asked = shown = new TContenedorManager;
+    shown->padre = parent;
+    shown->owner_ = NumberOfElement(parent);
+    shown->editable_ = editable;
+    shown->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
+    return shown;
 }
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager2() {
-    if (!loose) loose = new TContenedorManager;
+    static RefElemento known;
+    auto* loose = static_cast<TContenedorManager*>(static_cast<TElementoGPS*>(known));
+    if (!loose) known = loose = new TContenedorManager;
     loose->loose_ = true;
     return loose;
 }
-
-TContenedorManager::~TContenedorManager() { (this == loose ? loose : attached) = nullptr; }
 
 TElementoGPS* TContenedorManager::GetPadre() { return padre = NumberedElement(owner_); }
 

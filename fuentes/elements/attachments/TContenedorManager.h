@@ -6,12 +6,12 @@
 // The files attached to an element, shown by panels as an element with a field for each, ten at most: a name
 // that is typed attaches, replaces or, when it is cleared, removes a file.
 //
-// There are two, each shown for one container after the other. It shows nothing once the element is gone.
+// Each field of a window has one, shown for one container after the other (StandIns). It shows nothing once
+// the element is gone.
 class TContenedorManager : public TElementoGPS_Singleton {
 public:
     static TContenedorManager* GetGlobalContenedorManager(TElementoGPS* parent, bool editable);
     static TContenedorManager* GetGlobalContenedorManager2();  // shows `own`, and changes nothing
-    ~TContenedorManager() override;
 
     void SetContenedor(bool editable) { editable_ = editable; }
     void AddFile(const TStringNomFitx& name, bool alreadyRun);

@@ -3,6 +3,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <ranges>
+#include <string>
+
 #include "files/folders/SafePaths.h"
 
 TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& folder) {
@@ -11,6 +14,14 @@ TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& fo
     name.Set_Path(folder);
     if (onVolume) FindInAnyCase(TStringNomFitx(name), name);
     return name;
+}
+
+TStringNomFitx FolderInCopy(TStringNomFitx file, const TStringNomFitx& main, TStringNomFitx folder) {
+    if (!file.Quita_Path_ifposible(main)) return folder;
+    const std::string between(file.npath().View());
+    for (const auto part : std::views::split(between, '/'))
+        if (!part.empty()) folder = NameInFolder(std::string(part.begin(), part.end()).c_str(), folder);
+    return folder;
 }
 
 bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes) {

@@ -7,6 +7,10 @@
 // that is there already.
 TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& folder);
 
+// Where `file` goes when `main`, which names it, is copied into `folder`: what lies below the folder of
+// `main` stays as deep there.
+TStringNomFitx FolderInCopy(TStringNomFitx file, const TStringNomFitx& main, TStringNomFitx folder);
+
 bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes);  // FAT holds no file of 4 GB
 void FlushFolder(const TStringNomFitx& folder);                        // its names reach the disk
 void FlushVolume(const TStringNomFitx& folder);                        // so does all on the folder's disk

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <unordered_map>
 
 #include "base/ErrorTexts.h"
@@ -57,9 +58,10 @@ public:
 
     bool Read(TFicheroZKV& file) {
         if (!file.Lee_BOM()) file.Codepage = TCodePageHelper::OldTexts;
-        for (DString line; file.get_linea(line), line.strlen() > 0;) {
-            Words words;
-            line.Separa_En_Palabras("\t", words, -1, true);
+        for (DString line; file.get_linea_CR(line);) {
+            Words words;  // people write semicolons and quotes into them
+            for (const auto word : std::views::split(line.View(), '\t'))
+                words.Anyade(ToText({word.begin(), word.end()}));
             if (words.Numero() >= 2 && !ReadRecord(words)) return false;
         }
         return !badWaypoint_;

@@ -45,11 +45,12 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char d
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || IsTime(field) || text.empty())
         return;
+    const bool isName = field == CAMPO_WaypointName, isText = isName || field == CAMPO_WaypointDescription;
     TValCampo value;
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
     if (field != CAMPO_WaypointDescription) value.texto.Sustituye('\n', ' ');
-    value.valor = TextTable::Number(text, decimal);
+    if (!isText) value.valor = TextTable::Number(text, decimal);
     if (field == CAMPO_WaypointSpeed)
         value.valor = Unidades.Convierte_a_Metrico(value.valor, Magnitud_Campo(field));
     if (field == CAMPO_WaypointBearing) {
@@ -57,8 +58,7 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char d
         value.valor *= std::numbers::pi / 180;
     }
     // Of several columns, such as the first and the last name, none is lost.
-    const bool isName = field == CAMPO_WaypointName;
-    if (isName || field == CAMPO_WaypointDescription)
+    if (isText)
         if (const DString before = waypoint.GetSubString(isName ? TBaliza::Name : TBaliza::Description);
             before.strlen())
             value.texto = DString(before) << (isName ? " " : "\n") << value.texto;

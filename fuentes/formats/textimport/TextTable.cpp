@@ -164,6 +164,11 @@ static size_t GroupMarkLength(std::string_view text) {
 
 double TextTable::Number(std::string_view value, char decimal) {
     constexpr size_t kGroup = 3;
+    // Most have nothing to group.
+    const size_t end = value.find_first_not_of("-0123456789");
+    if (end == value.npos ||
+        (value[end] == decimal && value.find_first_not_of("0123456789", end + 1) == value.npos))
+        if (const std::optional<double> number = PlainNumber(value)) return *number;
     const auto digitsAt = [&](size_t i) {
         return std::min(value.find_first_not_of("0123456789", i), value.size()) - i;
     };

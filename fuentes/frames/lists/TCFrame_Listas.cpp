@@ -70,6 +70,12 @@ void TCFrame_Listas::Set_Seleccionado(TElementoGPS&, long long) {
 
 void TCFrame_Listas::InvalidateAll(const TTipoInvalidate*) { frame->table->Invalidate2(); }
 
+void TCFrame_Listas::NewPosition() {
+    if (frame->table->IsEditing() || frame->IsAsking()) return;
+    list.NewPosition();
+    frame->Follow();
+}
+
 // A click on nothing selects nothing, of which the panels only hear this way.
 void TCFrame_Listas::Actu_Checks_Global_Frame() {
     if (list.Element() && list.SelCount() && !list.View().GetObjetoSeleccionado()) {

@@ -27,6 +27,7 @@ public:
     void Datos_Modificados(TElementoGPS* changed, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS&, long long) override;
     void InvalidateAll(const TTipoInvalidate*) override;
+    void NewPosition();  // of the receiver
     void Pinta_2D(IDCcoord& map) override { list.PaintOnMap(map); }
     void Actu_Checks_Global_Frame() override;
     void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }

@@ -9,6 +9,7 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "elements/fields/FieldCatalogue.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "settings/TConfig.h"
@@ -142,6 +143,12 @@ void TFrameListasDatos::Actu_Lista() {
     }
     if (!SelCount()) current.row = std::min(place, RowCount() - 1);
     ScrollTo(top, LeftOffset());
+}
+
+void TFrameListasDatos::NewPosition() {
+    if (sortField_ != CAMPO_WaypointDistance && sortField_ != CAMPO_WaypointBearingToIt) return;
+    outdated_ = true;
+    Work(kAtOnceMs);
 }
 
 void TFrameListasDatos::Actu_Deletings() {

@@ -34,6 +34,7 @@ public:
     bool Concerns(const TElementoGPS* changed) const;  // null: anything
     bool Outgrown() const { return rows_ && rows_->Count() != count_; }
     void Actu_Lista();      // the data has changed: it follows, and keeps its place
+    void NewPosition();     // the nearest row is another
     void Actu_Deletings();  // before painting
     bool CanMoveRow(int step) const;
     void MoveRow(int step);  // the selected one, in the data

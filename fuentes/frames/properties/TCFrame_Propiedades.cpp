@@ -159,7 +159,7 @@ void TCFrame_Propiedades::Anyade_Campos(const TCampos& fields, int level, TEleme
         FillRow(row, d, e);
         if (level >= kMaxLevel) continue;
         if (d.subcampos) Anyade_Campos(*d.subcampos, level + 1, e);
-        if (TElementoGPS* sub = e.Retorna_Val_Campo_Elemento(d.campo); sub && sub != &e) {
+        if (TElementoGPS* sub = standIns_.Of(e, d.campo); sub && sub != &e) {
             TCampos theirs;
             sub->Obten_Campos_Props(theirs);
             sub->InflaSubCampos(theirs);

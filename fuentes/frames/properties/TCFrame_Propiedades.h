@@ -1,4 +1,5 @@
 #pragma once
+#include "elements/TElementoGPS_Singleton.h"
 #include "elements/fields/TCampos.h"
 #include "elements/lifetime/RefElemento.h"
 #include "frames/properties/TPropertyEditorZKV.h"
@@ -82,6 +83,7 @@ private:
     void KeepFolding(TEnumCampo group, bool open);  // for the next time, too
     bool IsMine() const;                            // the user works in this panel
 
+    StandIns standIns_;
     TCampos expanded_;  // the groups that are open, also the next time
     bool own_ = false;
     double liveReadAt_ = -1e9;  // tick count; long ago

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "elements/TElementoGPS.h"
 
 constexpr const char* kNoValue = "--";  // the text of a field that can't be computed

@@ -124,6 +124,12 @@ void TControlFlota::Cancela_Referencias_A(const TElementoGPS* e) {
     if (!idle.empty()) CreaMovil0();
 }
 
+bool TControlFlota::Uses(const TElementoGPS* e) {
+    for (Mobile& mobile : mobiles_)
+        if (mobile.Uses(e) || LiesIn(mobile.GetAnimationTrack(), e)) return true;
+    return false;
+}
+
 // ---- The selected one
 
 int TControlFlota::Movil_Mas_Reciente(bool preferOwn) const {

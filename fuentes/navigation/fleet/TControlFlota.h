@@ -100,6 +100,7 @@ public:
     void Desactivate(Mobile* mobile);  // these two delete it
     void Desactivate(const char* id);
     void Cancela_Referencias_A(const TElementoGPS* e);  // it goes, with all below it
+    bool Uses(const TElementoGPS* e);                   // one of them does
 
     TPuntoCoord Ultimo();  // these three of the selected one; empty without one
     TPuntoCoord Destino();

@@ -97,6 +97,11 @@ void TDatosMovilMovingMap::Cancela_Referencias_A(const TElementoGPS* e) {
         if (LiesIn((*ahead)[i].waypoint, e)) (*ahead)[i] = {};
 }
 
+bool TDatosMovilMovingMap::Uses(const TElementoGPS* e) const {
+    return LiesIn(Ruta_Nav, e) || LiesIn(Wpt_Destino, e) || LiesIn(Itinerario, e) ||
+           LiesIn(Track_Grabacion, e);
+}
+
 // ---- Where it is
 
 const TPuntVol& TDatosMovilMovingMap::UltimoV() const {

@@ -179,6 +179,7 @@ public:
     float Calcula_Velocidad_Media_UltimosSegs(double seconds);
     float TravellingSpeed();                            // of late, stops left out
     void Cancela_Referencias_A(const TElementoGPS* e);  // and to all that lies below it
+    bool Uses(const TElementoGPS* e) const;             // it leads there, or is recorded into that
 
     // ---- Recording (Recording.cpp) ----
     TVolGPS& GetCurrentTrack();  // the recording while it runs, else the trail

@@ -117,8 +117,9 @@ private:
         }
         VectorS<TStringNomFitx> files, companions;
         e.Lista_Todos_Archivos(files, companions);
-        for (const TStringNomFitx& file : files) Add(job_.files, file, folder);
-        for (const TStringNomFitx& file : companions) Add(job_.attachments, file, folder);
+        for (const TStringNomFitx& file : files) Add(job_.files, file, FolderInCopy(file, e.nombre, folder));
+        for (const TStringNomFitx& file : companions)
+            Add(job_.attachments, file, FolderInCopy(file, e.nombre, folder));
         return true;
     }
 

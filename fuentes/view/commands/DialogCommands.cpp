@@ -138,9 +138,8 @@ TElementoGPS* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file,
         Ejecuta_Proceso_Lento(read, &job, error, file.nom_fitx_ext(), PtrIdiomaDef->ProgramName());
     view.ShowError(error);
     if (!done) return nullptr;
-    TStringNomFitx name = file;
-    name.Cambia_Ext("wpt");
-    job.waypoints->nombre = UnusedName(view, name);
+    job.waypoints->nombre = file;
+    job.waypoints->nombre.Cambia_Ext("wpt");
     return AddNewFile(view, std::move(job.waypoints), grouped);
 }
 

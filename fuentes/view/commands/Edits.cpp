@@ -108,6 +108,11 @@ TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
 }
 
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {
+    if (file->nombre.strlen()) file->nombre = UnusedName(view, file->nombre);
+    return AddNamedFile(view, std::move(file), grouped);
+}
+
+TElementoGPS* AddNamedFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {
     if (!grouped) view.Tool<Removals>().Finish();
     const CompleteEdit complete(view.Datos().undo, *file);
     file->bits.nuevo = true;

@@ -25,8 +25,11 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
 void RememberHow(TVisor_VarnoGPS& view, TElementoGPS& e, std::function<void()> back, size_t bytes = 0,
                  bool grouped = false);
 void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map);  // once it is open
-// A file that has never been saved joins the document, and is selected. Null: it was refused.
+// A file that has never been saved joins the document, and is selected. Null: it was refused. It gets an
+// unused name: whoever renames, saves or deletes it would take a file of its name for its own.
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
+// The same under its own name, whose file it takes over.
+TElementoGPS* AddNamedFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
 // "walk.trk", or else "walk-2.trk" ...: neither on the disk nor open.
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted);
 TRectCoord SeenArea(TVisor_VarnoGPS& view);                   // on the map; empty without one

@@ -18,6 +18,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/VolumeFiles.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
@@ -240,13 +241,16 @@ bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
     return std::ranges::all_of(EachOf(e), &TElementoGPS::SavedOk);
 }
 
+struct SentFile {
+    TStringNomFitx source, folder;
+};
+
 // The source of each target. Of several files of one name, the later ones get " (2)" and so on; what lies in
-// the folder already keeps its own.
-std::map<std::string, TStringNomFitx> CopiesIn(const DString& folder,
-                                               const VectorS<TStringNomFitx>& sources) {
+// its folder already keeps its own.
+std::map<std::string, TStringNomFitx> CopiesOf(const std::vector<SentFile>& files) {
     std::map<std::string, TStringNomFitx> copies;
     for (const bool liesThere : {true, false})
-        for (const TStringNomFitx& source : sources) {
+        for (const auto& [source, folder] : files) {
             TStringNomFitx target = source.nom_fitx_ext();
             target.Set_Path(folder);
             if (!OnDisk(source) || SameFile(source, target) != liesThere) continue;
@@ -270,20 +274,26 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
     if (!e || !e->IsFile() || !EnsureAllSaved(call.view, *e) ||
         (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
         return;
-    VectorS<TStringNomFitx> sources, attached;
-    e->Lista_Todos_Archivos(sources, attached);
-    for (const TElementoGPS* file : EachOf(*e)) sources.Anyade(file->nombre);
-    for (const TStringNomFitx& name : attached) sources.Anyade(name);
-
-    const auto copies = CopiesIn(folder, sources);
+    std::vector<SentFile> files;
+    for (TElementoGPS* file : EachOf(*e)) {
+        VectorS<TStringNomFitx> own, attached;
+        file->Lista_Todos_Archivos(own, attached);
+        own.Anyade(file->nombre);
+        for (const auto* list : {&own, &attached})
+            for (const TStringNomFitx& name : *list)
+                files.push_back({name, FolderInCopy(name, file->nombre, folder)});
+    }
+    const auto copies = CopiesOf(files);
     const bool replaces = std::ranges::any_of(copies, [](auto& copy) { return OnDisk(copy.first.c_str()); });
     if (replaces && !AskCarefully(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
     DString name;
     e->Nom__Elemento(name);
     const bool copied = RunSlowJob(name, [&](DString& error, TMonitorProc* monitor) {
         FileTransaction all;
-        for (const auto& [target, source] : copies)
+        for (const auto& [target, source] : copies) {
+            TFitxUtils::Crea_Carpeta(TStringNomFitx(target.c_str()).Obten_Carpeta());
             if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
+        }
         return all.Commit(error);
     });
     // "It has been copied."

@@ -4,7 +4,7 @@
 #include "StorageElements/TListStorageElements.h"
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "base/threads/TProcesosLentos.h"
-#include "devices/TProtocolo.h"
+#include "devices/TListaProtocolos.h"
 #include "devices/TProtocolos.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/tracks/TForm_Select_Track_Descargar.h"
@@ -16,6 +16,7 @@
 #include "document/operations/SendingToGps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TProtocolo_cPosServer.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
 #include "view/Messages.h"
@@ -29,6 +30,22 @@
 namespace {
 
 using Call = const CommandCall&;
+
+// While it lives, jobs go to the unit that shows as a disk, if there is one and the user has chosen no other
+// GPS.
+class UnitAtHand {
+public:
+    explicit UnitAtHand(TVisor_VarnoGPS& view) {
+        const TConfigPuerto& gps = Config->puertos[0];
+        const bool isChosen = gps.puerto != PORT_Automatic && TConfigPuerto(gps).Lee(0);
+        const auto* const unit = Devices(view).First<TStorageElement_GPS_Serial>();
+        if (!isChosen && LProtocolos->Actual() == &(*LProtocolos)[0] && unit && unit->EsHardDrive())
+            disk_.emplace(UNIT_Garmin);
+    }
+
+private:
+    std::optional<TListaProtocolos::DirectUnit> disk_;
+};
 
 // ---- Downloading
 
@@ -206,8 +223,10 @@ void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
 CommandRow JobRow(TComandasVarnoGPS id, CommandTable table, DeviceOrder order, CommandHandler run,
                   bool (*hasData)(Call) = nullptr) {
     return {id, table,
-            [run = std::move(run)](CommandCall& call) {
+            [order, run = std::move(run)](CommandCall& call) {
                 call.view.Anula_ZoomPan();
+                std::optional<UnitAtHand> unit;
+                if (order != ORDER_SetComputerClock) unit.emplace(call.view);  // disks tell no time
                 run(call);
             },
             [=](Call call) { return CommandState{Protocolo.Admits(order) && (!hasData || hasData(call))}; }};
@@ -215,11 +234,12 @@ CommandRow JobRow(TComandasVarnoGPS id, CommandTable table, DeviceOrder order, C
 
 }  // namespace
 
-void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& selection) {
+void SendSelectedWaypointsToGps(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
     TBalizas copies;
     for (const TElementoGPS& e : selection.elems)
         if (const auto* waypoint = dynamic_cast<const TBaliza*>(&e)) copies.Anyade() = *waypoint;
     copies.nombre = "";  // they are no file
+    const UnitAtHand unit(view);
     if (copies.Numero()) TellWhenSent(Protocolo.Enviar_Balizas(copies));
 }
 

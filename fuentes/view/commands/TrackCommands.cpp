@@ -189,7 +189,6 @@ void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& t
     if (point == 0 || point == track.NumeroPuntos() - 1) return;
     auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
-    rest->nombre = UnusedName(call.view, track.nombre);
     rest->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(rest), true);
 }
@@ -264,7 +263,6 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     for (TVolGPS* track : order | std::views::drop(1)) parts.Anyade(track);
     DString error;
     if (!Une_Tracks(parts, error, false, byTime, true)) return call.view.ShowError(error);
-    joined->nombre = UnusedName(call.view, joined->nombre);
     call.made = AddNewFile(call.view, std::move(joined));
     // "One of the tracks has no times, so their nearest ends are joined..."
     if (!dated) call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21912], true);

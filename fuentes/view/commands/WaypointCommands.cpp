@@ -74,7 +74,7 @@ void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
     auto file = std::make_unique<TBalizas>(&files);
     file->Set_Default_New_Name();
     if (*call.param) file->nombre = name;
-    if (!(call.made = AddNewFile(call.view, std::move(file)))) return;
+    if (!(call.made = AddNamedFile(call.view, std::move(file)))) return;
     call.made->bits.nuevo = !*call.param;
     files.Set_Active(static_cast<TBalizas*>(call.made));
     call.view.SetTitulo();

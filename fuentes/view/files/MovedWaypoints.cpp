@@ -162,6 +162,16 @@ void MovedWaypoints::Settle(bool givenUp) {
     }
 }
 
+void MovedWaypoints::ReturnThose(const GivenUpFor& isGivenUp) {
+    Settle();
+    byNumber_.clear();
+    for (Moved& moved : std::exchange(moved_, {}))
+        if (moved.IsAway() && !SavesItself(moved.own) && isGivenUp(*moved.place, *moved.own))
+            AsList(moved.own)->Anyade(*moved.waypoint.release(), -1, false), moved.own->TeModifique();
+        else
+            Add(std::move(moved));
+}
+
 MovedWaypoints::InOldFiles::InOldFiles(MovedWaypoints& moved, const TElementoGPS* only)
     : moved_(moved), first_(!moved.held_) {
     moved.Settle();

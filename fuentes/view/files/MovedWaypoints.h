@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -35,6 +36,9 @@ public:
 
     void Settle();   // forgets those whose new file was saved or closed
     void GivenUp();  // ... it was closed by the user: they are back in their list, whichever it is
+    // ... it will be closed unsaved, and the list is saved before.
+    using GivenUpFor = std::function<bool(const TElementoGPS& file, const TElementoGPS& list)>;
+    void ReturnThose(const GivenUpFor& isGivenUp);
     // Over a log-out, which keeps what isn't saved: else the next start would have them in both files.
     void Keep(const TStringNomFitx& list) const;
     void TakeUp(const TStringNomFitx& list);

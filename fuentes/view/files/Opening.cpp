@@ -11,7 +11,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
-#include "charts/photos/TFoto.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
@@ -35,6 +35,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "net/TDownloadData.h"
 #include "net/TInternetZKV.h"
@@ -68,7 +69,9 @@ struct FileToOpen {
     TTipoObjetoGPS kind = OBJ_None;
     bool toRead = false, wasRead = false;
     VectorP<TElementoGPS> read;
-    RefElemento element;  // open before, or now
+    RefElemento element;   // open before, or now
+    bool wasOpen = false;  // then it is read only if somebody else has changed it since
+    DString formerStamp;   // of what is open
     DString error;
     int import = 0;  // the command that asks for what the file doesn't tell
 };
@@ -105,6 +108,10 @@ private:
     TVisor_VarnoGPS& view_;
     std::deque<std::pair<int, TStringNomFitx>> waiting_;  // first the one that is asked about
 };
+
+bool MayHaveNews(const FileToOpen& file) {
+    return !file.wasOpen || file.kind == OBJ_PhotoFolder || FileStamps::ChangedElsewhere(file.name);
+}
 
 bool IsData(TTipoObjetoGPS kind) {
     constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Route,       OBJ_WaypointFile, OBJ_ElevationModel,
@@ -222,7 +229,10 @@ public:
 private:
     static bool func_abre_archivos(void* job, DString&, TMonitorProc* monitor);
     bool Has(std::string_view option) const { return options_.View().find(option) != std::string_view::npos; }
+    bool MayBeReadAgain(const TElementoGPS& open) const;
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
+    void AddRead(FileToOpen& file);
+    void TakeNewPhotos(FileToOpen& file);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
     bool EachInSight() const;
@@ -273,11 +283,21 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
             files_.pop_back();
             continue;
         }
-        file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
-        file.toRead = !file.element && IsData(file.kind);
+        const TElementoGPS* const open = file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
+        file.wasOpen = open;
+        file.toRead = IsData(file.kind) && (!open || MayBeReadAgain(*open));
     }
     if (files_.size() > kMostWholeTiffs && files_[0].name.es_extension("tif"))
         readerOptions_ << " /forcetiles";
+}
+
+// What isn't saved stays, and so does what leads him or is being recorded. A photo is read with its folder,
+// which takes in only what is new.
+bool TDatosAbreArchivos::MayBeReadAgain(const TElementoGPS& open) const {
+    if (Has("/passive")) return false;
+    if (open.Tipo() == OBJ_PhotoFolder) return true;
+    const bool isInFolder = open.padre && open.padre->Tipo() == OBJ_PhotoFolder;
+    return !isInFolder && !open.Modificado() && !view_.Datos().Flota().Uses(&open);
 }
 
 bool TDatosAbreArchivos::Read() {
@@ -309,7 +329,8 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (TMonitorProc::HayStop(monitor)) break;
         if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
-        if (!file.toRead) continue;
+        if (!file.toRead || !MayHaveNews(file)) continue;
+        file.formerStamp = FileStamps::Note(file.name);
         FileStamps::Remember(file.name);
         try {
             file.wasRead = ReadFile(file.kind, file.name, self.readerOptions_, file.read, file.error, &part);
@@ -321,7 +342,10 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (foreign && file.error.strlen() && !file.read.Numero()) file.wasRead = false;
         // ... which the user has emptied: he needn't hear of that at each start.
         if (file.wasRead && !file.read.Numero() && self.Has("/passive")) file.error = "";
+        // Of a file that is empty or cut short by now, what is open is the better copy.
+        if (file.wasOpen && file.wasRead && file.error.strlen()) file.wasRead = false, file.error = "";
         if (file.wasRead) continue;
+        if (file.wasOpen) FileStamps::Recall(file.name, file.formerStamp);
         if (part.HayStop())
             file.error = "";
         else if (!file.error.strlen())
@@ -364,13 +388,34 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     return first == files_.end() ? nullptr : static_cast<TElementoGPS*>(first->element);
 }
 
+void TDatosAbreArchivos::TakeNewPhotos(FileToOpen& file) {
+    TElementoGPS* const folder = file.element;
+    TCjtoFotos::Of(view_.Datos()).TakeNews(static_cast<TFotos&>(*folder), static_cast<TFotos&>(file.read[0]));
+    view_.Modificado_Objetos(false, folder);
+}
+
+// In the place of the open one, which comes back if that fails.
+void TDatosAbreArchivos::AddRead(FileToOpen& file) {
+    TDatos_VarnoGPS& document = view_.Datos();
+    TElementoGPS* const open = file.element;
+    if (open && file.kind == OBJ_PhotoFolder) return TakeNewPhotos(file);
+    if (open) document.undo.Forget(*open);
+    std::unique_ptr<TElementoGPS> former = open ? view_.Tool<Removals>().TakeOut(*open) : nullptr;
+    if (!open || former)
+        file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);
+    if (former && file.element) return view_.PostDeleteElem(*former.release());
+    if (open) FileStamps::Recall(file.name, file.formerStamp);
+    if (DString ignored; former && document.Anyade_Objeto(former.get(), ignored))
+        file.element = former.release();
+}
+
 void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop) {
     TDatos_VarnoGPS& document = view_.Datos();
     RegistraComun(DString("---> Abre Archivo : ") << file.name);
-    if (file.element)
-        document.Reabriendo_Archivo(file.element);
+    if (file.wasRead)
+        AddRead(file);
     else
-        file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);
+        document.Reabriendo_Archivo(file.element);
     TElementoGPS* const e = file.element;
     if (!e) return;
     if (!Has("/passive")) document.Balizas().WasOpened(e);

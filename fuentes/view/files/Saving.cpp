@@ -1,5 +1,6 @@
 // Saving and closing files.
 #include <algorithm>
+#include <unordered_set>
 
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
@@ -198,6 +199,10 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     bool ask = false;
     for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;
     if (ask && !TForm_Guardar_Todo().Ejecuta(changed, offerNo)) return false;
+    if (offerNo)
+        Tool<MovedWaypoints>().ReturnThose([&](const TElementoGPS& file, const TElementoGPS& list) {
+            return changed.Busca_Numero(&file) < 0 && changed.Busca_Numero(&list) >= 0;
+        });
     for (TElementoGPS& file : changed) DetailWhole(*this, file);
     const bool saved = !changed.Numero() || SaveAll(*this, changed);
     Modificado_Objetos(false, nullptr);
@@ -235,6 +240,18 @@ bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
     return true;
 }
 
+// A list that was saved before its waypoints' new file was given up.
+static void SaveWhatReturns(TVisor_VarnoGPS& view, const std::vector<RefElemento>& closing) {
+    std::unordered_set<const TElementoGPS*> saved, givenUp;
+    for (const RefElemento& file : closing)
+        if (file) (file->Modificado() ? givenUp : saved).insert(file);
+    view.Tool<MovedWaypoints>().ReturnThose([&](const TElementoGPS& file, const TElementoGPS& list) {
+        return givenUp.contains(&file) && saved.contains(&list);
+    });
+    for (const RefElemento& file : closing)
+        if (saved.contains(file) && file->Modificado()) SaveInOwnFile(*file);
+}
+
 // All questions come before the first file is closed: who cancels one keeps all.
 bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     std::vector<RefElemento> files;
@@ -248,6 +265,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
         all = std::ranges::all_of(files, [this](const RefElemento& file) {
             return !Verifica_Objeto(file) || MayClose(*this, *file);
         });
+        if (all) SaveWhatReturns(*this, files);
         if (all)
             for (const RefElemento& file : files) {
                 if (!Verifica_Objeto(file)) continue;

@@ -444,7 +444,7 @@ TElementoGPS* PutBackMapFile(TVisor_VarnoGPS& view, const Note& note, bool intoF
     map->opacity = file->opacity;
     map->RecalcTransparente();
     if (auto out = view.Tool<Removals>().TakeOut(*file)) view.PostDeleteElem(*out.release());
-    auto* const added = static_cast<TMapa*>(AddNewFile(view, std::move(map)));
+    auto* const added = static_cast<TMapa*>(AddNamedFile(view, std::move(map)));
     if (!added) return nullptr;
     maps.Desplaza_Orden_hijo(added, int(above));
     maps.Set_Primario(isPrimary ? added : primary);
@@ -467,7 +467,7 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     if (const TElementoGPS* const first = view.Busca_Elemento_GPS_nom(note.file))
         TakeWhatOnlyFileTells(*file, *first);
     file->nombre = FreeName(view, note);
-    TElementoGPS* const added = AddNewFile(view, std::move(file));
+    TElementoGPS* const added = AddNamedFile(view, std::move(file));
     if (added) added->bits.nuevo = !TFitxUtils::Verifica_Existencia_Archivo(added->nombre);
     return added;
 }
@@ -515,12 +515,12 @@ void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TString
 }
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
+    TMapa* const map = view.Datos().Mapas().Primario();  // maybe being calibrated, and alone until then
     BringBackChanged(view);
     view.Tool<MovedWaypoints>().Settle();  // before copies are written
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
-    if (TMapa* const map = view.Datos().Mapas().Primario(); map && PutTogether(*map) && !map->Modificado())
-        changed.Anyade(*map);
+    if (map && PutTogether(*map) && !map->Modificado()) changed.Anyade(*map);
     // The disk of a recording may hang.
     std::vector<TElementoGPS*> recordingsLast;
     for (TElementoGPS& e : changed) {

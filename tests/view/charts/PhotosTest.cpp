@@ -364,6 +364,10 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
     EXPECT_EQ(shown, "b.jpg");
     EXPECT_EQ(Names(Folder()), "a.jpg|b.jpg|noon");
     EXPECT_EQ(Names(*Folder().ElemN(2)), "c.jpg");
+
+    Exiftool("-UserComment=theirs", docs / "trip/a.jpg");
+    view->Abre_Archivo((docs / "trip/a.jpg").c_str());
+    EXPECT_EQ(Names(all), "trip");
 }
 
 TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
@@ -398,6 +402,53 @@ TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
     EXPECT_TRUE(Folder().ElemN(0)->Desplaza_a(place, -1, DESPL_Normal));
     logOut("-UserComment=theirs");
     EXPECT_EQ(saved(), "+43.00\ttheirs\n");
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(Photos, ThePlaceOfOneIsNotWrittenIntoAnotherThatHasTakenItsName) {
+    Photo("trip/IMG_0001.jpg", " -DateTimeOriginal='2023:06:01 14:00:10' ");
+    TPuntoCoord place = Place(3, 42);
+    EXPECT_TRUE(Folder().ElemN(0)->Desplaza_a(place, -1, DESPL_Normal));
+    const Path another = Photo("trip/IMG_0001.jpg", placed + "-DateTimeOriginal='2023:07:02 09:00:00' ");
+    const std::string original = Bytes(another);
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento(*Folder().ElemN(0)));
+    EXPECT_THAT(std::exchange(messages, {}), testing::ElementsAre(testing::HasSubstr("another photo")));
+
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("IMG_0001.jpg")));  // that it is lost
+    EXPECT_FALSE(Folder().Modificado());
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    EXPECT_EQ(Bytes(another), original);
+}
+
+TEST_F(Photos, AFolderThatIsOpenedAgainShowsWhatHasComeSince) {
+    Config->Fotos.Abre_Subdirectorios_Fotos = true;
+    for (const char* name :
+         {"trip/blurred.jpg", "trip/gone.jpg", "trip/noon/c.jpg", "trip/placed.jpg", "trip/same.jpg"})
+        Photo(name);
+    TFotos& folder = Folder();
+    const auto find = [&](const char* name) {
+        return folder.Busca_Elemento_GPS_nom((docs / "trip" / name).c_str());
+    };
+    TElementoGPS *const same = find("same.jpg"), *const moved = find("placed.jpg");
+    TPuntoCoord place = Place(3, 42);
+    EXPECT_TRUE(moved->Desplaza_a(place, -1, DESPL_Normal));
+    view->Elimina_Objeto(*find("blurred.jpg"));
+    std::filesystem::remove(docs / "trip/gone.jpg");
+    for (const char* name : {"trip/noon/c.jpg", "trip/noon/d.jpg", "trip/placed.jpg", "trip/z.jpg"})
+        Photo(name, placed);
+    Show<TFoto>((docs / "trip/z.jpg").c_str());
+    view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, (docs / "trip").c_str());
+    EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "trip");
+    EXPECT_EQ(Names(folder), "placed.jpg|same.jpg|z.jpg|noon");
+    EXPECT_EQ(Names(*find("noon")), "c.jpg|d.jpg");
+    EXPECT_TRUE(static_cast<TFoto*>(find("noon/c.jpg"))->Tiene_Coordenadas());
+    EXPECT_EQ(find("same.jpg"), same);
+    EXPECT_TRUE(find("placed.jpg") == moved && moved->Modificado());
     EXPECT_THAT(messages, testing::IsEmpty());
 }
 

@@ -107,8 +107,13 @@ TEST_F(Storage, FilesLandInTheChosenMemoryAndWaypointsJoinTheDevicesFile) {
 TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     const Path data = Plug(kBrisko) / "DruvelData/Data";
     const std::string points = "pt lat='41' lon='2'/>", more = "pt lat='41.1' lon='2'/>";
-    Put(docs / "day.gpx", "<gpx version='1.1'><rte><name>plan</name><rte" + points + "<rte" + more +
-                              "</rte><trk><trkseg><trk" + points + "<trk" + more + "</trkseg></trk></gpx>");
+    Put(docs / "photos/hut.jpg", "hut");
+    Put(docs / "day.gpx",
+        "<gpx version='1.1'><wpt lat='41' lon='2'><extensions><varnogps "
+        "xmlns='urn:varnogps:entered'>a photos/hut.jpg,0</varnogps></extensions></wpt>"
+        "<rte><name>plan</name><rte" +
+            points + "<rte" + more + "</rte><trk><trkseg><trk" + points + "<trk" + more +
+            "</trkseg></trk></gpx>");
     Unit& unit = *Scanned();
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     view->Abre_Archivo((docs / "day.gpx").c_str(), nullptr, nullptr, OPEN_MakeVisible);
@@ -118,7 +123,8 @@ TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     EXPECT_TRUE(unit.Inserta_Hijo(document->selection, copy, error)) << error.c_str();
     EXPECT_EQ(Text(data / "day.gpx"), Text(docs / "day.gpx"));
     EXPECT_EQ(Text(data / "walk.trk"), Text(docs / "walk.trk"));
-    EXPECT_THAT(messages, ElementsAre("It has been copied."));
+    EXPECT_EQ(Text(data / "photos/hut.jpg"), "hut");
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("photos/hut.jpg"), "It has been copied."));
 
     auto& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
     for (TElementoGPS* e : {static_cast<TElementoGPS*>(&walk), static_cast<TElementoGPS*>(&waypoints[0])})
@@ -185,6 +191,9 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     TParamsInsertaHijo copy{.copia = true};
     EXPECT_TRUE(disk->Inserta_Hijo(walk, copy, error)) << error.c_str();
+    ASSERT_TRUE(remove(volumes / "GARMIN/GPX/walk.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_SendTrackToGps, &walk);  // no port has been chosen
+    EXPECT_TRUE(exists(volumes / "GARMIN/GPX/walk.gpx"));
     TElementoGPS& tracks = *Children(*disk)[0];
     EXPECT_TRUE(Children(tracks).empty());
     tracks.bits.expandido = true;  // the user opens it
