@@ -406,8 +406,8 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
     for (const auto& [name, lost] : {std::pair("a.trk", ""),
                                      {"a.igc", ""},
                                      {"a.plt", "details of the track"},
-                                     {"a.kml", "details of the track, styles"}})
-        EXPECT_THAT(LostInTrackFile(*receiver, name).c_str(), testing::EndsWith(lost)) << name;
+                                     {"a.kml", "times, details of the track, styles"}})
+        EXPECT_STREQ(LostInTrackFile(*receiver, name), lost) << name;
     for (const auto& [entry, lost] :
          {std::pair("", ""), {"<extensions><phone>1</phone></extensions>", "details of waypoints"}})
         EXPECT_STREQ(
