@@ -26,14 +26,22 @@ Words Split(std::string_view text, std::string_view separators) {
 
 bool BeginsWithDigit(std::string_view word) { return !word.empty() && Disdigit(word[0]); }
 
-// "nº", "Nr.", "No": a number follows. "Nova", "N" and "NW" are names.
+// "nº", "Nr.", "No:", "д.": a number follows. "Nova", "N" and "NW" are names.
 bool IsNumberSign(const std::string& word) {
     const std::u16string letters = TCodePageHelper::A_UTF16(word, 0);
     constexpr size_t kLongest = 4;
-    return letters == u"#" || letters == u"№" ||
+    return letters == u"#" || letters == u"№" || letters == u"д." || letters == u"дом" ||
            ((letters[0] == u'n' || letters[0] == u'N') && letters.size() > 1 &&
             ((letters.size() == 2 && std::u16string_view(u".º°oOrR").find(letters[1]) != letters.npos) ||
-             (letters.size() <= kLongest && letters.find_first_of(u".º°") != letters.npos)));
+             (letters.size() <= kLongest && letters.find_first_of(u".º°:") != letters.npos)));
+}
+
+// "12 bis": a second house of that number.
+bool IsSecondHouse(const std::string& word) {
+    constexpr std::string_view kWords[] = {"bis", "ter", "quater"};
+    return std::ranges::any_of(kWords, [&](std::string_view name) {
+        return std::ranges::equal(word, name, {}, [](char c) { return std::tolower(uint8_t(c)); });
+    });
 }
 
 // "Str.4" and "nº4" are two words; those that only say that a number follows, or that there is none, are left
@@ -44,16 +52,18 @@ Words WordsOf(std::string_view text) {
     for (const char16_t c : glued) {
         const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
         const size_t length = apart.size();
-        if (isDigit(c) && length && std::u16string_view(u".º°#№").find(apart.back()) != apart.npos &&
+        if (isDigit(c) && length && std::u16string_view(u".º°#№:").find(apart.back()) != apart.npos &&
             (length < 2 || !isDigit(apart[length - 2])))
             apart += u' ';
         apart += c;
     }
     Words words = Split(TCodePageHelper::FromUtf16(apart, 0), " \t");
-    for (size_t i = words.size(); i-- > 0;)
-        if (words[i] == "s/n" || words[i] == "S/N" ||
-            (i + 1 < words.size() && BeginsWithDigit(words[i + 1]) && IsNumberSign(words[i])))
+    for (size_t i = words.size(); i-- > 0;) {
+        const bool beforeNumber = i + 1 < words.size() && BeginsWithDigit(words[i + 1]);
+        if (words[i] == "s/n" || words[i] == "S/N" || (beforeNumber && IsNumberSign(words[i])) ||
+            (!beforeNumber && i && BeginsWithDigit(words[i - 1]) && IsSecondHouse(words[i])))
             words.erase(words.begin() + std::ptrdiff_t(i));
+    }
     return words;
 }
 
@@ -178,14 +188,18 @@ std::vector<TGeoCode> ReadPlainly(const DString& text) {
     const std::vector<Words> fields = FieldsOf(text);
     if (fields.empty()) return readings;
 
+    const auto isNumber = [&](size_t field) { return WordsOfNumber(fields[field]) == fields[field].size(); };
+    // A town may have a postcode that begins like the house.
+    const bool houseFirst =
+        fields.size() > 1 && isNumber(0) && DigitsAtStart(fields[0][0]) < kShortestPostcode;
     TGeoCode plain;
-    if (plain.ParseString(text)) readings.push_back(plain);
+    if (!houseFirst && plain.ParseString(text)) readings.push_back(plain);
     if (fields.size() > 1) {
         for (const int number : {1, 0})  // "Mill Lane, 4, Town", "4, Mill Lane, Town"
-            if (fields.size() > 2 && WordsOfNumber(fields[number]) == fields[number].size())
+            if (fields.size() > 2 && isNumber(number))
                 readings.push_back(Address(fields[2], fields[1 - number], fields[number][0]));
         Add(fields[1], fields[0], readings);
-        Add(fields[0], fields[1], readings);
+        if (!houseFirst) Add(fields[0], fields[1], readings);
         return readings;
     }
     const Words& words = fields[0];
@@ -250,10 +264,41 @@ std::vector<TGeoCode> ReadBothWays(const DString& text, std::vector<TGeoCode> (*
     return readings;
 }
 
+// "Mill Lane 4 Flat 2", "4 Mill Lane Flat 2". False: nothing follows the house.
+bool CutFlat(Words& words) {
+    constexpr size_t kShortestStreet = 2;  // "4 Lane"
+    const bool numberFirst = BeginsWithDigit(words[0]);
+    const size_t from = std::min(numberFirst ? kShortestStreet + 1 : 1, words.size());
+    const auto number = std::find_if(words.begin() + std::ptrdiff_t(from), words.end(), BeginsWithDigit);
+    const auto flat = number == words.end() || numberFirst ? number : number + 1;
+    if (flat == words.end()) return false;
+    words.erase(numberFirst ? flat - 1 : flat, words.end());
+    return true;
+}
+
 }  // namespace
 
 std::vector<TGeoCode> ReadTypedAddress(const DString& text) { return ReadBothWays(text, ReadPlainly); }
 std::vector<TGeoCode> ReadTypedLetter(const DString& text) { return ReadBothWays(text, ReadLetter); }
+
+DString WithoutFlat(const DString& text) {
+    std::string outside;
+    for (int depth = 0; const char c : text.View()) {
+        depth += c == '(';
+        if (!depth) outside += c;
+        depth -= c == ')' && depth;
+    }
+    bool isCut = std::ssize(outside) < text.strlen();
+    std::vector<Words> fields = FieldsOf(DString(outside.c_str()));
+    for (Words& field : fields)
+        if (fields.size() > 1 && CutFlat(field)) {
+            isCut = true;
+            break;
+        }
+    DString rest;
+    for (const Words& field : fields) rest << (rest.strlen() ? ", " : "") << Joined(field);
+    return isCut ? rest : DString();
+}
 
 std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
     std::vector<TGeoCode> readings;

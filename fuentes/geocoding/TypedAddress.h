@@ -14,5 +14,8 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text);
 // town, and then those behind it, which may be the street as well: "Bar 25, Mill Lane 4, Wells". None when
 // the first one has no house number.
 std::vector<TGeoCode> ReadTypedLetter(const DString& text);
+// "Mill Lane 4 Flat 2, Wells (UK)" without what stands behind the house number, and in brackets: "Mill Lane
+// 4, Wells". Empty: there is nothing of that kind.
+DString WithoutFlat(const DString& text);
 std::vector<TGeoCode> ReadTypedStreet(const DString& text);  // without a town, "Mill Lane, 4"; perhaps none
 std::vector<TGeoCode> ReadTypedTown(const DString& text);    // with its postcode, "9490 Wells"; perhaps none

@@ -512,6 +512,7 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
                                         {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
                                         {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
                                         {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
+                                        {"Mill Lane 4 Flat 2, Bath", "UK  Bath  Mill Lane  4"},
                                         {"9490 Bath", "UK  Bath (9490)"},
                                         {"Bath, UK", "UK  Bath"},
                                         {"Pump Room, Bath, UK", "UK  Pump Room"},

@@ -77,7 +77,11 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"12 Mill Lane Bath SW1A 2AA", "Mill Lane", 12},
         {"Mill Lane, 12 - Bath", "Mill Lane", 12},
         {"Mill Lane, 12 – 4000-450 Bath", "Mill Lane", 12},
-        {"Mill Lane - Rua Nova 12, Bath", "Mill Lane - Rua Nova", 12}};
+        {"Mill Lane - Rua Nova 12, Bath", "Mill Lane - Rua Nova", 12},
+        {"Mill Lane No:12, Bath", "Mill Lane", 12},
+        {"ул. Мира, д. 12, Bath", "ул. Мира", 12},
+        {"12 bis Mill Lane, Bath", "Mill Lane", 12},
+        {"Mill Lane 12 ter, Bath", "Mill Lane", 12}};
     for (const auto& [text, street, number] : numbers)
         EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [&](const TGeoCode& a) {
             return a.city == "Bath" && a.street == street && a.streetnum == number;
@@ -90,7 +94,15 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
             return a.city == "Bath" && a.street == "Mill Lane" && a.streetnum == 12;
         })) << text;
     EXPECT_TRUE(ReadTypedLetter("Pump Room, Mill Lane 12, Bath").empty());
+    for (const auto& [text, house] : {std::pair("Mill Lane 12 Flat 2, 9490 Bath", "Mill Lane 12, 9490 Bath"),
+                                      {"12 Mill Lane Flat 2, Bath", "12 Mill Lane, Bath"},
+                                      {"Bath, Mill Lane 12 m. 5", "Bath, Mill Lane 12"},
+                                      {"Mill Lane 12, Bath (UK)", "Mill Lane 12, Bath"},
+                                      {"Mill Lane 12 Bath", ""},
+                                      {"12 Mill Lane, 9490 Bath", ""}})
+        EXPECT_STREQ(WithoutFlat(text), house);
     EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
+    EXPECT_STREQ(ReadTypedAddress("12, Mill Lane, Bath")[0].city, "Bath");  // not a town whose code begins so
     EXPECT_TRUE(ReadTypedAddress(" , ").empty());
     for (const char* text : {"Mill Lane 4", "Mill Lane, 4", "4 Mill Lane"}) {
         const std::vector<TGeoCode> streets = ReadTypedStreet(text);

@@ -152,9 +152,9 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
 TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     Area(1, 0, 0, "Portugal"), Area(2, 1, 8, "Porto");
     for (int segment = 1;
-         const char* name :
-         {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista", "улица Ленина",
-          "Karl-Marx-Straße", "Hayward's Place", "Broad Lane", "проспект Мира", "An der Schütt"})
+         const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista",
+                             "улица Ленина", "Karl-Marx-Straße", "Hayward's Place", "Broad Lane",
+                             "проспект Мира", "An der Schütt", "Piazza Verdi"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
     Street(2, "Major", 19, 3.1, {1, 9, 0, 0}, "Carrer");
     Finish();
@@ -173,6 +173,7 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
                  {"Broad Ln", "Broad Lane", SEARCH_ByLetters},
                  {"An der Schuett", "An der Schütt", SEARCH_ByLetters},
                  {"пркт Мира", "проспект Мира", SEARCH_ByLetters},
+                 {"P.zza Verdi", "Piazza Verdi", SEARCH_ByLetters},
                  {"Trvss Miguel Bombarda", nullptr, SEARCH_ByLetters},  // no short word
                  {"Bd Ln", nullptr, SEARCH_ByLetters},                  // it may be any
                  {"Bombarda Miguel", nullptr, SEARCH_ByLetters},
@@ -400,7 +401,7 @@ TEST_F(Index, MergesNamesakesWithAllTheyHave) {
         return letters;
     }() + "z";
     Area(7, 1, 8, "x" + longName);
-    Street(2, "A", 1, 1), Street(3, "B", 2, 2, {}, "", "BA1"), Street(6, "High Street", 3, 5),
+    Street(2, "A", 1, 1.97), Street(3, "B", 2, 2, {}, "", "BA1"), Street(6, "High Street", 3, 5),
         Street(7, "C", 4, 6);
     builder.Borra_Barrios(true, 7);
     Finish();
@@ -410,6 +411,26 @@ TEST_F(Index, MergesNamesakesWithAllTheyHave) {
     EXPECT_THAT(Find("city=xx"), ElementsAre("UK,x" + longName.substr(0, 61)));
     TGeoCode address;
     EXPECT_TRUE(index->IdTramo_a_Geocode(Degrees(2.005, 42.105), 2, 0, address));
+}
+
+TEST_F(Index, KeepsTownsOfOneNameApart) {
+    Area(1, 0, 0, "Franken");
+    for (const int town : {2, 3, 4}) {
+        const std::string postcode = "9700" + std::to_string(town);
+        Area(town, 1, 8, "Neustadt");
+        Street(town, "Ring", town, town, {1, int16_t(town * 10 + 1), 0, 0}, "", postcode.c_str());
+    }
+    Finish();
+    EXPECT_THAT(Find("city=Neustadt"),
+                testing::UnorderedElementsAre("Franken,Neustadt (97002)", "Franken,Neustadt (97003)",
+                                              "Franken,Neustadt (97004)"));
+    EXPECT_THAT(Find("city=Neustadt;postcode=97003"), ElementsAre("Franken,Neustadt (97003)"));
+    const Answer chosen(*index, Query("city=Neustadt;postcode=97003;street=Ring;streetnum=5"), SEARCH_Place);
+    ASSERT_THAT(chosen.texts, ElementsAre("Franken,Neustadt (97003),Ring,5"));
+    EXPECT_EQ(chosen.results[0].segment_id, 3);
+    EXPECT_THAT(Find("city=Neustadt;street=Ring;streetnum=41"),
+                ElementsAre("Franken,Neustadt (97004),Ring,41", "Franken,Neustadt (97002),Ring,21",
+                            "Franken,Neustadt (97003),Ring,31"));
 }
 
 TEST_F(Index, TellsMoreThan65535AreasApart) {

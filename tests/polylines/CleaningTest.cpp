@@ -20,10 +20,13 @@ TEST_P(Cleaning, PiecesMergeUpToJunctionsAndOtherKinds) {
     Line({{300, 0}, {300, 9000}}), Line({{300, 0}, {400, 0}});
     Line({{400, 0}, {500, 0}}).RoutingInfo().speed = 90;
     Line({{0, 500}, {9, 500}}, 5), Line({{9, 500}, {0, 500}}, 3);
+    Line({{0, 700}, {9, 700}}, 1, "Mill Lane"), Line({{9, 700}, {90, 700}}, 1, "High Road"),
+        Line({{90, 700}, {99, 700}}, 1, "Mill Lane");
     Run(Set::Fusiona_Lineas_Seguidas);
-    ASSERT_EQ(set.Numero(), 5);
+    ASSERT_EQ(set.Numero(), 6);
     EXPECT_EQ(SpotsOf(set[0]), (Spots{{0, 0}, {100, 0}, {200, 0}, {250, 5}, {300, 0}}));
     EXPECT_EQ(set[4].capa_id, 3);
+    EXPECT_STREQ(set[5].nombre, "High Road");  // that of the longest piece
 }
 
 TEST_P(Cleaning, ARoundaboutOfManyPiecesBecomesOneNode) {

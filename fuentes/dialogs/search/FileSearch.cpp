@@ -348,6 +348,12 @@ std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Q
         if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
     for (const int how : kWaysToFindStreets)
         if (addresses.empty()) addresses = FindAddressOfLetter(document, question, how);
+    const FileSearch::Question house{question.point, -1, WithoutFlat(question.name)};
+    if (!house.name.strlen()) return addresses;
+    for (const int how : kWaysToFindStreets)  // "Rue du 8 Mai" isn't "Rue du Lac 8"
+        if (addresses.empty()) addresses = FindTypedAddress(document, house, how | SEARCH_WholeNames);
+    for (const int how : kWaysToFindStreets)
+        if (addresses.empty()) addresses = FindAddressOfLetter(document, house, how | SEARCH_WholeNames);
     return addresses;
 }
 

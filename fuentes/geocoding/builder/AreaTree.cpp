@@ -50,6 +50,14 @@ const TAreaAdmin_CRT* TownAround(const TAreaAdmin_CRT& area, const TPuntoCoord& 
     return nullptr;
 }
 
+// Towns of one region may share their name. The parts of one lie side by side.
+bool AreApart(const TAreaAdmin_CRT& a, const TAreaAdmin_CRT& b) {
+    constexpr float kGap = 0.05f;  // degrees
+    const TRectCoordf &of = a.streetExtent, &other = b.streetExtent;
+    return of.Lleno() && other.Lleno() &&
+           !TRectCoordf(of.w - kGap, of.s - kGap, of.e + kGap, of.n + kGap).Rect_Contacto(other);
+}
+
 std::string ComparisonName(DString name) {
     name.Elimina_Caracter_Todos('~');
     name.A_Mayusculas();
@@ -266,12 +274,21 @@ void Creator::UnificaEstructura() {
 // A town takes in a district of its own name, whose parts then come last in the same pass.
 void Creator::MergeNamesakes(TAreaAdmin_CRT& area) {
     if (area.children.empty()) return;
-    std::unordered_map<std::string, TAreaAdmin_CRT*> byName;
-    if (area.level == CityLevel) byName[ComparisonName(area.name)] = &area;
-    for (auto child = area.children.begin(); child != area.children.end();) {
-        const auto [first, isNew] = byName.try_emplace(ComparisonName(child->name), &*child);
-        if (!isNew) first->second->Fusiona(*child);
-        if (TAreaAdmin_CRT& visited = *child++; !isNew) Remove(visited);
+    std::unordered_multimap<std::string, TAreaAdmin_CRT*> byName;
+    if (area.level == CityLevel) byName.emplace(ComparisonName(area.name), &area);
+    for (auto next = area.children.begin(); next != area.children.end();) {
+        TAreaAdmin_CRT& child = *next;
+        const std::string name = ComparisonName(child.name);
+        const auto [first, last] = byName.equal_range(name);
+        const auto whole =
+            std::find_if(first, last, [&](const auto& known) { return !AreApart(*known.second, child); });
+        const bool isPart = whole != last;
+        if (isPart)
+            whole->second->Fusiona(child);
+        else
+            byName.emplace(name, &child);
+        next++;
+        if (isPart) Remove(child);
     }
     for (TAreaAdmin_CRT& child : area.children) MergeNamesakes(child);
 }

@@ -19,13 +19,16 @@ public:
     int Busca_Area_Idx();
     int Busca_Area_Nom2();  // in an index without a tree of areas
     int FindPostcode();     // the towns that have it
-    int Busca_Area_Nom();   // -> the town of the query; -1: none
+    // The towns of the query: several only where they share just that name.
+    std::vector<int> Busca_Area_Nom();
     // Those that the query may mean in other words, the likeliest first: "Krems a.d. Donau", "V. N. Gaia".
     std::vector<int> TownsByWords();
     int FindTownsByWords();
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
     int FindStreetsIn(const std::vector<int>& towns);
+    // Those that have the house first, and each with its own postcode, which tells the towns apart.
+    int FindStreetsOfNamesakes(const std::vector<int>& towns);
     // A town may have two names, "Krems" and "Krems an der Donau", each with some houses of a street: where
     // the one lacks the house, that of the other comes first.
     int FindHouseInNamesakes(int town);

@@ -191,7 +191,7 @@ int AddressSearch::FindPostcode() {
 }
 
 // A key may be only the end of a name: the town that has just that name wins over the others.
-int AddressSearch::Busca_Area_Nom() {
+std::vector<int> AddressSearch::Busca_Area_Nom() {
     const AreaTable& areas = tables_.Areas();
     const std::string words = KeyWords(Normalised(query_.city.View()));
     const auto isNamedSo = [&](int area) { return KeyWords(Folded(areas.Name(area))) == Folded(words); };
@@ -199,7 +199,7 @@ int AddressSearch::Busca_Area_Nom() {
         std::vector<int> sharing = tables_.Postcodes().AreasWith(query_.postcode.View());
         std::erase_if(sharing, [&](int area) { return !InCountry(area); });
         const auto named = std::ranges::find_if(sharing, isNamedSo);
-        if (!sharing.empty()) return areas.TownOf(named == sharing.end() ? sharing[0] : *named);
+        if (!sharing.empty()) return {areas.TownOf(named == sharing.end() ? sharing[0] : *named)};
     }
     std::vector<int> candidates;
     if (tables_.areaTree >= 0) {
@@ -213,9 +213,12 @@ int AddressSearch::Busca_Area_Nom() {
     }
     std::erase_if(candidates,
                   [&](int area) { return areas.GetNivelArea2(area) < CityLevel || !InCountry(area); });
-    const auto best = std::ranges::min_element(
-        candidates, {}, [&](int area) { return std::pair(!isNamedSo(area), areas.TownOf(area) != area); });
-    return best == candidates.end() ? -1 : areas.TownOf(*best);
+    const auto rank = [&](int area) { return std::pair(!isNamedSo(area), areas.TownOf(area) != area); };
+    const auto best = std::ranges::min_element(candidates, {}, rank);
+    if (best == candidates.end()) return {};
+    if (rank(*best) > std::pair(false, false)) return {areas.TownOf(*best)};
+    std::erase_if(candidates, [&](int area) { return rank(area) > std::pair(false, false); });
+    return candidates;
 }
 
 std::vector<int> AddressSearch::TownsByWords() {

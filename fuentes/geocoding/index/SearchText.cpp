@@ -79,6 +79,19 @@ std::string WithoutUmlautE(std::string_view folded) {
     return out;
 }
 
+std::string WithoutGaps(std::string_view folded) {
+    const auto isLetter = [&](size_t at) {
+        return at < folded.size() && (!IsAscii(folded[at]) || std::isalpha(folded[at]));
+    };
+    std::string out;
+    for (size_t i = 0; i < folded.size(); i++) {
+        const bool isGap = (folded[i] == '.' || folded[i] == '-') && isLetter(i - 1) && !isLetter(i - 2) &&
+                           isLetter(i + 1) && isLetter(i + 2);
+        if (!isGap) out += folded[i];
+    }
+    return out;
+}
+
 std::string SharpS(int codepage) {
     DString letter = InPage("\xC3\x9F", kUtf8);
     letter.ChangeCodepage(codepage);
@@ -132,6 +145,10 @@ std::string_view TakeWord(std::string_view& text) {
     const std::string_view word(start, end);
     text = {end, text.end()};
     return word;
+}
+
+bool HasMoreWords(std::string_view rest) {
+    return std::any_of(std::ranges::find_if_not(rest, IsInWord), rest.end(), IsInWord);
 }
 
 // Where a typed word ends in a name that begins with its letters, perhaps in several words. 0: it doesn't.

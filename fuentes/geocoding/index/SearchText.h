@@ -17,6 +17,8 @@ void AppendFolded(std::string& out, std::string_view text, int codepage);
 std::string Folded(std::string_view text, int codepage);
 // Of a folded text: "SCHUETT", as people write who lack the key for "Schütt", is "SCHUTT".
 std::string WithoutUmlautE(std::string_view folded);
+// Of a folded text: "P.ZZA" or "B-DUL", which lack letters in the middle, are "PZZA" and "BDUL".
+std::string WithoutGaps(std::string_view folded);
 std::string SharpS(int codepage);  // "ß" in stored keys; empty: the code page lacks it
 // The stored keys that a normalised text may stand for: itself, and those with "ß" or "SS" in each place.
 std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage);
@@ -40,6 +42,9 @@ std::string_view TakeWord(std::string_view& text);
 // may be abbreviations.
 std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed, bool byLetters,
                                            int codepage);
+
+// Whether a name goes on behind the word in which this rest of it begins: "ET NORTH", not "ET".
+bool HasMoreWords(std::string_view rest);
 
 inline DString InPage(std::string_view text, int codepage) {
     return DString(text.data(), int(text.size()), codepage);

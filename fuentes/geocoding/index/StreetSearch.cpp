@@ -48,8 +48,9 @@ void AddressSearch::MatchStreets(const IndexTables::HeldGroup& group, int town, 
                 (matches.suffix >= 0 && head.suffix != matches.suffix))
                 continue;
         }
-        matches.count++;
         const std::string_view rest(hit + typed.size(), names + group->NameStart(street + 1) - 1);
+        if (flags_ & SEARCH_WholeNames && HasMoreWords(rest)) continue;
+        matches.count++;
         if (rest.empty()) {
             (hit == names + group->NameStart(street) ? matches.whole : matches.ending)
                 .push_back(group->Street(street));
@@ -107,7 +108,7 @@ auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLette
             if (byLetters) name = WithoutUmlautE(name);
             const std::optional<std::string_view> rest =
                 AfterWords(name, typed, byLetters, index_.Codepage());
-            if (!rest) continue;
+            if (!rest || (flags_ & SEARCH_WholeNames && HasMoreWords(*rest))) continue;
             matches.count++;
             if (!rest->empty()) matches.next.AddFirstOf(*rest);
             (rest->empty() ? matches.ending : matches.others).push_back(found);
@@ -180,6 +181,9 @@ int AddressSearch::Busca_Calles(int town) {
     if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
     if (!matches.count && flags_ & (SEARCH_ByWords | SEARCH_ByLetters))
         matches = FindStreetsByWords(town, typed, flags_ & SEARCH_ByLetters);
+    if (const std::string other = WithoutGaps(typed);
+        !matches.count && flags_ & SEARCH_ByLetters && other != typed)
+        matches = FindStreetsByWords(town, other, true);
     next = matches.next.Text();
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);
@@ -210,12 +214,25 @@ int AddressSearch::Busca_Calles(int town) {
 }
 
 int AddressSearch::FindStreetsIn(const std::vector<int>& towns) {
+    NextCharacters following(index_.Codepage());
     for (const int town : towns) {
         AddressSearch streets(index_, tables_, query_, flags_, limit_);
         streets.Busca_Calles(town);
+        following.AddAll(streets.next);
         std::ranges::copy_if(streets.found, std::back_inserter(found),
                              [](const TGeoCode& street) { return !street.IsMoreMarker(); });
     }
+    next = following.Text();
+    return int(found.size());
+}
+
+int AddressSearch::FindStreetsOfNamesakes(const std::vector<int>& towns) {
+    FindStreetsIn(towns);
+    for (TGeoCode& street : found)
+        if (!street.postcode.strlen())
+            street.postcode = Text(tables_.Postcodes().BuscaPostCodePorArea(street.area_index));
+    std::ranges::stable_partition(
+        found, [&](const TGeoCode& street) { return street.streetnum == query_.streetnum; });
     return int(found.size());
 }
 

@@ -239,10 +239,13 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             query.position = TPuntoCoord();  // the streets get their own
             matches = search.FindStreetsAround(reference);
         } else {
-            const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
+            const std::vector<int> areas =
+                query.area_index > 0 ? std::vector{query.area_index} : search.Busca_Area_Nom();
             matches = -1;
-            if (tables.Areas().Has(area)) {
-                const int town = tables.Areas().TownOf(area);
+            if (areas.size() > 1) {
+                matches = search.FindStreetsOfNamesakes(areas);
+            } else if (!areas.empty() && tables.Areas().Has(areas[0])) {
+                const int town = tables.Areas().TownOf(areas[0]);
                 matches = search.Busca_Calles(town);
                 if (query.area_index <= 0) matches += search.FindHouseInNamesakes(town);
             }

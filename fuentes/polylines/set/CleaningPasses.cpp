@@ -88,6 +88,7 @@ public:
     bool Extend(int line) {  // whether anything changed
         if (!ends_.Has(line) || set_[line].capa_id == kUntouchedLayer) return false;
         changed_ = false;
+        longest_ = -1;
         for (bool again = true; again;) again = Continue(line, false) || Continue(line, true);
         if (before_.empty() && after_.empty()) return changed_;
         std::ranges::reverse(before_);
@@ -133,14 +134,22 @@ private:
             outwards.insert(outwards.end(), vertices.rbegin() + 1, vertices.rend());
         if (set_[line].ext_routing && set_[other].ext_routing)
             set_[line].ext_routing->Unifica_Con(*set_[other].ext_routing);
+        if (set_[line].nombre != set_[other].nombre) TakeNameOfLonger(set_[line], set_[other]);
         ends_.Move(line, last, ends_.End(other, forwards));
         run_.Remove(other);
         return true;
     }
 
+    void TakeNameOfLonger(TPolilineaCoords& line, TPolilineaCoords& other) {
+        if (longest_ < 0) longest_ = line.Calcula_Longitud();  // still without what it takes in
+        const float length = other.Calcula_Longitud();
+        if (length > longest_) line.nombre = other.nombre, longest_ = length;
+    }
+
     PassRun& run_;
     Set& set_;
     LineEndIndex& ends_;
+    float longest_ = -1;  // of the pieces whose names differ, metres; negative: there is none yet
     std::vector<int> meeting_;
     std::vector<TPuntoCoord> before_, after_;  // from the line outwards
     bool changed_ = false;
