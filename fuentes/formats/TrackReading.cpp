@@ -11,6 +11,7 @@
 #include "formats/PlugInTracks.h"
 #include "formats/gpx/GpxReading.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkHeader.h"
@@ -183,7 +184,7 @@ bool TVolGPS::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* mo
     const Reader reader = ReaderFor(name);
     nombre = name;
     recalcular = true;
-    bits.nuevo = !reader.writesBack;
+    bits.nuevo = !reader.writesBack && !IsOurExport(name);
     DString message;
     const bool read = reader.read({*this, name, message, monitor, header_only});
     if (message.strlen()) error = message;
