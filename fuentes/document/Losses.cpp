@@ -9,6 +9,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
+#include "formats/gpx/XmlSink.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/MapLosses.h"
 #include "tracks/TVolGPS.h"
@@ -37,9 +38,12 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
             itsOwn.Set_nom_fitx_sinext(base);
         add(LossesOf(member, itsOwn, options));
         if (member.Tipo() == OBJ_Map && !severalFiles) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
+        // "routes", which KML has as places and a line
+        if (member.Tipo() == OBJ_Route && !severalFiles && !file.es_extension("GPX"))
+            add(PtrIdiomaDef->DudazUZI[20241]);
     }
     // "parts of the file that this program doesn't read"
-    if (set.Tipo() == OBJ_ElementSet && !file.es_extension("GPX") && file == set.nombre)
+    if (set.Tipo() == OBJ_ElementSet && !file.es_extension("GPX") && file == set.nombre && !IsOurExport(file))
         add(PtrIdiomaDef->DudazUZI[20223]);
     DString all;
     for (const std::string& name : lost) {

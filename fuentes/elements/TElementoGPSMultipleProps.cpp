@@ -11,6 +11,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/folders/SafePaths.h"
 #include "files/io/FileStamps.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/translations/FirstLines.h"
@@ -160,9 +161,9 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString&
         return !isItsOwn && FindReplaced(t, old);
     };
     for (TElementoGPS& e : elems) {
-        const DString base = e.nombre.nom_fitx_sinext();
+        const DString base = e.Get_Nom_Guardar_Como().nom_fitx_sinext();
         TStringNomFitx itsOwn = name;
-        if (base.strlen()) itsOwn.Set_nom_fitx_sinext(base);
+        if (base.strlen()) itsOwn.Set_nom_fitx_sinext(PlainFileName(base.View()));
         const DString first = itsOwn.nom_fitx_sinext();
         for (int n = 2; occupied(itsOwn, e); n++)
             itsOwn.Set_nom_fitx_sinext(DString(first) << " (" << n << ")");

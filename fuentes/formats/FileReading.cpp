@@ -17,6 +17,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RecordText.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/text/ElevationPoints.h"
 #include "geo/positions/TRectCoord.h"
 #include "net/TInternetZKV.h"
@@ -179,8 +180,8 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);
         // What can't be written back whole asks for a name when it is saved.
-        for (TElementoGPS& part : read)
-            part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Map || !name.es_extension("gpx");
+        const bool writesBack = !reader.damaged && (name.es_extension("gpx") || IsOurExport(name));
+        for (TElementoGPS& part : read) part.bits.nuevo = !writesBack || part.Tipo() == OBJ_Map;
         // An empty one of one's own takes what comes; another program's is of no use.
         return ok && (read.Numero() || name.es_extension("gpx"));
     }

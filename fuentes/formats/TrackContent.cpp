@@ -4,6 +4,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/flight/WindPass.h"
 
@@ -43,10 +44,18 @@ unsigned ContentOf(const TPuntVol& point) {
            when(!gpx && !kept.empty(), HasIgcTexts);
 }
 
+bool HasChosenPen(const TVolGPS& track) {
+    const TrackHeader usual;
+    return track.ancho != usual.ancho || track.ancho_metros > 0 || track.estilo_linea > 0 ||
+           track.estilo_fichero.strlen();
+}
+
 }  // namespace
 
 unsigned ContentOf(const TVolGPS& track) {
     unsigned content = track.comentarios.strlen() || track.nombre_corto.strlen() ? unsigned(HasNotes) : 0;
+    if (HasEnteredDetails(track)) content |= HasDetails;
+    if (HasChosenPen(track)) content |= HasPen;
     if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
     if (HasKeptGpx(track)) content |= HasGpxTexts;
     if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
@@ -70,7 +79,7 @@ DString NamesOf(unsigned content) {
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "airspeeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
     // "notes and titles", "what other programs have written", "points without a position",
-    // "climb rates", "distances"
+    // "climb rates", "distances", "details of the track", "styles"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
                                                             {HasAltitudes, kTexts(20213)},
                                                             {HasSensors, kTexts(20214)},
@@ -84,7 +93,9 @@ DString NamesOf(unsigned content) {
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
                                                             {HasUnplaced, kTexts(20225)},
                                                             {HasClimbRates, kTexts(20230)},
-                                                            {HasDistances, kTexts(20239)}};
+                                                            {HasDistances, kTexts(20239)},
+                                                            {HasDetails, kTexts(20242)},
+                                                            {HasPen, kTexts(20224)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

@@ -22,6 +22,8 @@ enum TrackContent : unsigned {
     HasUnplaced = 1 << 13,  // points without a position
     HasClimbRates = 1 << 14,
     HasDistances = 1 << 15,  // that don't follow from positions
+    HasDetails = 1 << 16,    // who recorded it, where, and what kind of track it is
+    HasPen = 1 << 17,        // that the user chose, beside its colour
 };
 
 unsigned ContentOf(const TVolGPS& track);

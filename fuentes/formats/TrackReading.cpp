@@ -11,10 +11,12 @@
 #include "formats/PlugInTracks.h"
 #include "formats/gpx/GpxReading.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 #include "tracks/fields/FieldTexts.h"
 
 namespace {
@@ -160,7 +162,10 @@ bool ReadGpxTrack(const Request& r) {
     for (TElementoGPS& element : elements) {
         if (element.Tipo() != OBJ_Track) continue;
         auto& track = static_cast<TVolGPS&>(element);
-        if (!std::exchange(found, true)) TakeDescription(r.track, track);
+        if (std::exchange(found, true))
+            AddNotesAndFiles(r.track, track, true);
+        else
+            TakeDescription(r.track, track);
         track.ClearWaypoints();  // they leave with their points
         r.track.puntos.Splice(-1, track.puntos);
     }
@@ -179,7 +184,7 @@ bool TVolGPS::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* mo
     const Reader reader = ReaderFor(name);
     nombre = name;
     recalcular = true;
-    bits.nuevo = !reader.writesBack;
+    bits.nuevo = !reader.writesBack && !IsOurExport(name);
     DString message;
     const bool read = reader.read({*this, name, message, monitor, header_only});
     if (message.strlen()) error = message;
@@ -204,7 +209,10 @@ bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* 
     for (TElementoGPS& element : elements) {
         if (element.Tipo() != OBJ_Track) continue;
         auto& track = static_cast<TVolGPS&>(element);
-        if (tracks++ == 0) TakeDescription(*this, track);
+        if (tracks++ == 0)
+            TakeDescription(*this, track);
+        else
+            AddNotesAndFiles(*this, track, true);
         if (NumeroPuntos() > 0 && track.NumeroPuntos() > 0) {
             track.puntos[0].Estado.joined = false;
             TDatosTramoTrack& section = track.puntos[0].CreateSectionData();

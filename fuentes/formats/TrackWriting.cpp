@@ -18,6 +18,7 @@
 #include "formats/TrackPoints.h"
 #include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/igc/IgcPoints.h"
 #include "formats/igc/IgcSignature.h"
 #include "formats/text/TextTracks.h"
@@ -93,7 +94,7 @@ constexpr Writer kWriters[] = {
     {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs | HasDistances, true},
     {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
     {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
-    {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
+    {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks | HasPen, true},
     {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
      ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
@@ -398,7 +399,7 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     DString lost = NamesOf(content & ~holds);
     // Of a file that it doesn't write as its own the program hasn't read all.
     const bool foreign = !writer.own || (file.es_extension("LOG") && HasOtherSentences(file));
-    if (foreign && file == track.nombre) {
+    if (foreign && file == track.nombre && !IsOurExport(file)) {
         lost.AddCommaSical(", ");
         lost << PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
     }

@@ -25,7 +25,10 @@ bool IsDrawingFormat(const TStringNomFitx& file) {
                                [&](const char* e) { return file.es_extension(e); });
 }
 
-bool IsKml(const TStringNomFitx& file) { return file.es_extension("KML") || file.es_extension("KMZ"); }
+// Which hold little more than names and places.
+bool IsForOthers(const TStringNomFitx& file) {
+    return file.es_extension("KML") || file.es_extension("KMZ") || file.es_extension("UPT");
+}
 
 }  // namespace
 
@@ -166,7 +169,7 @@ TStringNomFitx TBalizas::Get_Nom_Guardar_Como() const {
     return name;
 }
 
-bool TBalizas::NombreElemNatural() const { return !IsDrawingFormat(nombre) && !IsKml(nombre); }
+bool TBalizas::NombreElemNatural() const { return !IsDrawingFormat(nombre) && !IsForOthers(nombre); }
 
 bool TBalizas::RequierePreguntarProy(const TStringNomFitx& file) const {
     return IsDrawingFormat(file) || file.es_extension("CSV");

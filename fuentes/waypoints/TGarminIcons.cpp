@@ -55,8 +55,8 @@ const char* TGarminIcons::PlainName(const char* symbol) {
 
 const char* TGarminIcons::MapSourceText(const char* symbol) {
     symbol = PlainName(symbol);
-    const TGarminIcon* row = ByText(&TGarminIcon::name, symbol);
-    return row ? row->mapSource : symbol;
+    if (const TGarminIcon* row = ByText(&TGarminIcon::name, symbol)) return row->mapSource;
+    return TStringNomFitx(symbol).Path_Absoluto() ? "" : symbol;
 }
 
 DString TGarminIcons::Busca_StrIcon(int number) {

@@ -8,8 +8,10 @@ struct TGarminIcons {
     static int Busca_Garmin12ID(const char* symbol);  // of the older receivers; unknown: 0
     static char Busca_MLR_ID(const char* symbol);
     static const char* Busca_Mag_ID(const char* symbol);
-    static const char* PlainName(const char* symbol);      // of one that is named with its pack's path
-    static const char* MapSourceText(const char* symbol);  // as GPX files have it; unknown: the name itself
+    static const char* PlainName(const char* symbol);  // of one that is named with its pack's path
+    // As GPX files have it; unknown: the name itself; "" for a picture's path, which only this computer
+    // knows.
+    static const char* MapSourceText(const char* symbol);
 
     static DString Busca_StrIcon(int number);         // unknown: "_garminID" and the number
     static const char* Busca_StrIconG12(int number);  // unknown: ""

@@ -351,7 +351,7 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
         auto* track = dynamic_cast<TVolGPS*>(
             document->Abre_Archivo_pr(TipoExtension(file), file, nullptr, error, nullptr));
         ASSERT_TRUE(track) << error.c_str();
-        track->comentarios = "mine";
+        track->piloto = track->comentarios = "me";
         track->TeModifique();
 
         // Told at once; the same name again is told once more; the third is another one.
@@ -415,6 +415,20 @@ TEST_F(Savers, GoOnUnderANewNameOfTheSameKind) {
         std::filesystem::remove(fresh.c_str());
     }
     FileDialog::Answer = nullptr;
+}
+
+// The next day, too, nothing stands in it that the program doesn't know.
+TEST_F(Savers, GoOnInAKmlFileOfTheirOwn) {
+    const TStringNomFitx file = (folder / "own.kml").c_str();
+    ASSERT_TRUE(SaveTrack(file, kSmall, error));
+    auto& track = dynamic_cast<TVolGPS&>(
+        *document->Abre_Archivo_pr(TipoExtension(file), file, nullptr, error, nullptr));
+    messages.clear();
+    track.comentarios = "mine";
+    track.TeModifique();
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+    EXPECT_THAT(messages, testing::ElementsAre());
+    EXPECT_THAT(Lee(folder / "own.kml"), testing::HasSubstr("mine"));
 }
 
 TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {

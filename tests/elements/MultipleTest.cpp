@@ -97,7 +97,7 @@ TEST_F(Multiple, SortsByArea) {
 TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
     const auto dir = std::filesystem::temp_directory_path() / ("multi" + std::to_string(getpid()));
     std::filesystem::create_directories(dir);
-    for (const char* n : {"/x/a.trk", "/y/A.trk", "/z/b.trk", "/w/a.gpx"}) Anyade(n, OBJ_Track);
+    for (const char* n : {"/x/a.trk", "/y/A.trk", "/z/b.trk", "/w/a.gpx", "17:54"}) Anyade(n, OBJ_Track);
     std::ofstream(dir / "b.igc") << "old";
     const std::string open = dir / "open.igc";
     Anyade(open.c_str(), OBJ_Track);
@@ -111,8 +111,8 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
         std::getline(std::ifstream(f.path()), has[f.path().filename()]);
     const std::map<std::string, std::string> expected = {{"a.igc", "/x/a.trk"},     {"A (2).igc", "/y/A.trk"},
                                                          {"b.igc", "old"},          {"b (2).igc", "/z/b.trk"},
-                                                         {"a (3).igc", "/w/a.gpx"}, {"open.igc", "today's"},
-                                                         {"open (2).igc", open}};
+                                                         {"a (3).igc", "/w/a.gpx"}, {"17_54.igc", "17:54"},
+                                                         {"open.igc", "today's"},   {"open (2).igc", open}};
     EXPECT_EQ(has, expected);
     std::filesystem::remove_all(dir);
 }

@@ -402,6 +402,12 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
                  "parts of the file that this program doesn't read");
     Save(*receiver, "b.log");
     EXPECT_STREQ(LostInTrackFile(*receiver, files / "b.log"), "");
+    receiver->piloto = "Ann", receiver->ancho = 5;
+    for (const auto& [name, lost] : {std::pair("a.trk", ""),
+                                     {"a.igc", ""},
+                                     {"a.plt", "details of the track"},
+                                     {"a.kml", "times, details of the track, styles"}})
+        EXPECT_STREQ(LostInTrackFile(*receiver, name), lost) << name;
     for (const auto& [entry, lost] :
          {std::pair("", ""), {"<extensions><phone>1</phone></extensions>", "details of waypoints"}})
         EXPECT_STREQ(

@@ -230,8 +230,10 @@ TEST_F(XmlFormats, WaypointsJoinALoneTrackOrRouteOnlyWhenNoneIsLost) {
 }
 
 TEST_F(XmlFormats, OneTrackTakesAllTracksOfAFileAndLeavesAMixedFileAlone) {
-    const auto track = Open("a.gpx", "<gpx>" + kTrack + kRoute + kTrack + "</gpx>");
+    const auto track =
+        Open("a.gpx", "<gpx>" + kTrack + kRoute + kTrack + "<trk><desc>Rain</desc></trk></gpx>");
     EXPECT_THAT(Breaks(*track), ElementsAre(3, 4, 7));
+    EXPECT_STREQ(track->comentarios, "a & b\nRain");
     EXPECT_EQ(track->nombre, files / "a.trk");
 
     for (const auto& [text, reason] : {std::pair("<gpx>" + kRoute + "</gpx>", "No trk sections"),

@@ -1,5 +1,6 @@
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/TrackCache.h"
@@ -179,7 +180,13 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     EXPECT_FALSE(Une_Tracks(list, error, false, true, false));
     EXPECT_THAT(error.c_str(), testing::HasSubstr("a.trk and b.trk"));
     list.Swap(0, 1);
+    track.comentarios = "Sun", before.comentarios = "Bus", after.comentarios = "Rain";
+    for (TVolGPS* each : {&before, &track, &after})
+        each->CreateContenedor(nullptr)->Anyade_Archivo(each == &after ? "b.jpg" : "a.jpg", "",
+                                                        TipoCont_Foto);
     ASSERT_TRUE(Une_Tracks(list, error, false, false, true));
+    EXPECT_STREQ(track.comentarios, "Bus\nSun\nRain");
+    EXPECT_EQ(track.Contenedor->Descripcion(), "a.jpg, b.jpg");
     EXPECT_EQ(Shape(track), "S6 7 8|S10 11 12|S14 15 16");
     EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
     EXPECT_EQ(track.nombre, "a joined.trk");
@@ -393,11 +400,13 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
     for (const double later : {1000, -1000}) {
         TVolGPS walk, next;
         FillStraight(walk, 3), FillStraight(next, 3, 100, 0, later);
+        walk.comentarios = "Sun", next.comentarios = "Rain";
         TParamsInsertaHijo where;
         DString message;
         ASSERT_TRUE(walk.Inserta_Hijo(next, where, message));
         EXPECT_EQ(Shape(walk), "S0 1 2|S0 1 2");
         EXPECT_EQ(walk.puntos[0].Temps.segs, kNoon + std::min(later, 0.0));
+        EXPECT_STREQ(walk.comentarios, later > 0 ? "Sun\nRain" : "Rain\nSun");
     }
 }
 

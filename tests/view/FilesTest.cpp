@@ -955,6 +955,13 @@ TEST_F(ViewFiles, OfASetOnlyTheChosenMemberIsSent) {
     EXPECT_THAT(sent.str(), testing::HasSubstr("Day 2"));
     EXPECT_THAT(sent.str(), testing::Not(testing::ContainsRegex("Day 1|376")));
     EXPECT_EQ(FileToSend(*view, set), set.nombre);
+
+    std::ofstream(docs / "walks.gpx")
+        << "<gpx><trk><name>11-AUG</name><trkseg><trkpt lat='42' lon='1'/></trkseg>"
+           "</trk><trk><trkseg><trkpt lat='43' lon='1'/></trkseg></trk></gpx>";
+    auto& walk = dynamic_cast<TVolGPS&>(*Show<TConjuntoElemsGPS>((docs / "walks.gpx").c_str()).ElemN(0));
+    walk.nombre_corto = "To the castle";
+    EXPECT_EQ(FileToSend(*view, walk).nom_fitx_ext(), "To the castle.gpx");
 }
 
 TEST_F(ViewFiles, SegmentsKeepTheColoursThatTheyWereGiven) {

@@ -7,6 +7,7 @@
 #include "geo/positions/Distances.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
+#include "waypoints/files/WaypointLines.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -37,7 +38,7 @@ protected:
 };
 
 TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
-    for (const std::string_view name : {"a.wpt", "a.bwpt", "a.gpx"}) {
+    for (const std::string_view name : {"a.wpt", "a.bwpt", "a.gpx", "a.kml"}) {
         SCOPED_TRACE(name);
         TBalizas back;
         ASSERT_TRUE(Read(back, name.data(), Saved(list, name.data()))) << error.c_str();
@@ -48,11 +49,31 @@ TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
         for (const int text : {TBaliza::Description, TBaliza::Url})
             EXPECT_STREQ(hut.GetSubString(text), list[0].GetSubString(text));
         EXPECT_FALSE(back[back.Busca("No altitude")].HasAltitude());
-        if (name == "a.gpx") continue;
+        if (name == "a.gpx" || name == "a.kml") continue;
         EXPECT_STREQ(hut.GetSubString(TBaliza::Symbol), "Flag, Blue");
         EXPECT_EQ(hut.Radio.AsInt(), 250);
         EXPECT_EQ(hut.ColorTexto == list[0].ColorTexto, name == "a.wpt");
     }
+}
+
+TEST_F(WaypointFiles, TellWhatTheirFormatCannotHold) {
+    for (const auto& [name, lost] : {std::pair("a.gpx", ""),
+                                     {"a.wpt", ""},
+                                     {"a.bwpt", "styles"},
+                                     {"a.kml", "details of waypoints, styles"},
+                                     {"a.upt", "small letters and accents, details of waypoints, styles"}})
+        EXPECT_STREQ(LostInWaypointFile(list, name), lost) << name;
+    // What KML holds is saved over what it has written, but not over what somebody has added to.
+    for (TBaliza& waypoint : list) waypoint.Radio.Set(0), waypoint.SetTextColour(TBaliza().TextColour());
+    list[0].SetSubString(TBaliza::Symbol, "");
+    for (const char* name : {"b.kml", "b.kmz"}) {
+        Saved(list, name);
+        list.nombre = (raiz / name).c_str();
+        EXPECT_STREQ(LostInWaypointFile(list, list.nombre), "") << name;
+    }
+    PutFile(raiz / "b.kml", "<!-- theirs -->" + Lee(raiz / "b.kml"));
+    list.nombre = (raiz / "b.kml").c_str();
+    EXPECT_STREQ(LostInWaypointFile(list, list.nombre), "parts of the file that this program doesn't read");
 }
 
 TEST_F(WaypointFiles, ALinkToAHostGetsItsScheme) {
@@ -190,7 +211,21 @@ TEST_F(WaypointFiles, OtherProgramsGetTheNameOfASymbolWithoutItsPack) {
     list[1].SetSubString(TBaliza::Symbol, "/home/me/own.png");
     const std::string gpx = Saved(list, "named.gpx");
     EXPECT_THAT(gpx, testing::AllOf(HasSubstr("<sym>right</sym>"), Not(HasSubstr("navigation.zip")),
-                                    HasSubstr("<sym>/home/me/own.png</sym>")));
+                                    Not(HasSubstr("<sym>/"))));
+}
+
+TEST_F(WaypointFiles, APictureForASymbolIsFoundAgainButNotTold) {
+    for (const std::string& picture : {std::string("/home/me/own, big.png"), (raiz / "own.png").string(),
+                                       (raiz / "a.kmz!/own.png").string()})
+        for (const TColorIG colour : {TBaliza().TextColour(), TColorIG(0, 128, 128)}) {
+            list[0].SetSubString(TBaliza::Symbol, picture.c_str());
+            list[0].SetTextColour(colour);
+            const std::string gpx = Saved(list, "own.gpx");
+            EXPECT_THAT(gpx, testing::AllOf(Not(HasSubstr("<sym>/")), Not(HasSubstr(raiz.string()))));
+            TBalizas back;
+            ASSERT_TRUE(Read(back, "own.gpx", gpx)) << error.c_str();
+            EXPECT_EQ(back[back.Busca("Old_hut ñ")].GetSubString(TBaliza::Symbol), picture);
+        }
 }
 
 TEST_F(WaypointFiles, AFailedSaveLeavesTheFileAndTheName) {

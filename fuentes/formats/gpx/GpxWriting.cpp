@@ -61,6 +61,9 @@ bool StandsInList(const TBaliza& waypoint) {
     if (IsListed(waypoint)) return true;
     for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
         if (*waypoint.GetSubString(text)) return true;
+    if (const char* symbol = waypoint.GetSubString(TBaliza::Symbol);
+        *symbol && !*GarminIcons.MapSourceText(symbol))
+        return true;  // a picture
     return waypoint.Contenedor && (waypoint.Contenedor->fitxers.Numero() || waypoint.Contenedor->extensiones);
 }
 
@@ -109,8 +112,9 @@ public:
             if (const char* name = waypoint->GetSubString(TBaliza::Name); *name) xml_.Text("cmt", name);
         keep(KeptPointText::BeforeSymbol);
         if (waypoint)
-            if (const char* symbol = waypoint->GetSubString(TBaliza::Symbol); *symbol)
-                xml_.Text("sym", GarminIcons.MapSourceText(symbol));
+            if (const char* symbol = GarminIcons.MapSourceText(waypoint->GetSubString(TBaliza::Symbol));
+                *symbol)
+                xml_.Text("sym", symbol);
         keep(KeptPointText::BeforeSatellites);
         if (point.Estado.satellites >= 0) xml_.Value("sat", Fixed(point.Estado.satellites, 0));
         keep(KeptPointText::BehindSatellites);
@@ -569,7 +573,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
         }
         writer.CoursePoint(timeOf(point), type, name);
     }
-    return xml.Finish();
+    return xml.FinishOurs();
 }
 
 bool TPuntVol::Hay_Icono_Course_Garmin(int& type, DString& name) const {

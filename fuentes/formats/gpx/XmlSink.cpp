@@ -1,8 +1,12 @@
 #include "formats/gpx/XmlSink.h"
 
+#include "files/archives/Zip.h"
 #include "files/markup/TGestorXML.h"
 #include "formats/FileWork.h"
 #include "formats/gpx/KeptGpx.h"
+
+// The last line tells how long the document is before it. Who adds something makes that untrue.
+static constexpr std::string_view kMark = "<!-- VarnoGPS ", kMarkEnd = " -->";
 
 void XmlSink::Text(const char* name, const char* text) {
     TItemXML item(name);
@@ -71,6 +75,32 @@ void XmlFileSink::Raw(std::string_view xml) {
 bool XmlFileSink::Finish() {
     while (!open_.empty()) Close();
     return text_.WriteTo(file_) && ok_;
+}
+
+bool XmlFileSink::FinishOurs() {
+    return Finish() && (text_ << kMark << file_.PosActual64() << kMarkEnd << kLineEnd).WriteTo(file_);
+}
+
+bool IsOurExport(const TStringNomFitx& file) {
+    constexpr long long kLongestMark = 64;
+    const bool zipped = file.es_extension("KMZ");
+    if (!zipped && !file.es_extension("KML") && !file.es_extension("TCX") && !file.es_extension("CRS"))
+        return false;
+    TStringNomFitx document = file;
+    if (zipped) {
+        VectorS<DString> entries;
+        GetListaZip(file, entries);
+        if (entries.Numero() != 1) return false;  // pictures
+        document = DString(file) << "!/" << entries[0];
+    }
+    TFicheroZKV in;
+    if (!in.Abre(document, kReadText)) return false;
+    const long long start = std::max(in.FileSize64() - kLongestMark, 0LL);
+    std::string end(size_t(in.FileSize64() - start), '\0');
+    if (!in.LeeBytesPos(start, end.data(), std::ssize(end))) return false;
+    const size_t mark = end.rfind(kMark);
+    return mark != end.npos && ParseInt(std::string_view(end).substr(mark + kMark.size())) ==
+                                   start + static_cast<long long>(mark);
 }
 
 void XmlTreeSink::Attribute(const char* name, std::string_view value) {

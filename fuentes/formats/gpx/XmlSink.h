@@ -44,7 +44,8 @@ public:
     void Item(const TItemXML& item) override;
     void Raw(std::string_view xml) override;
     bool Ok() const override { return ok_; }
-    bool Finish();  // closes what is open, and writes the rest
+    bool Finish();      // closes what is open, and writes the rest
+    bool FinishOurs();  // ... and the mark by which IsOurExport knows the document
 
 private:
     enum State { InStartTag, InContent, BetweenChildren };
@@ -58,6 +59,9 @@ private:
     State state_ = BetweenChildren;
     bool ok_ = true;
 };
+
+// This program has written all of the document, so saving what was read from it loses nothing.
+bool IsOurExport(const TStringNomFitx& file);
 
 // Fills an item.
 class XmlTreeSink final : public XmlSink {

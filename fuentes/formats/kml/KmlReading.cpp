@@ -245,6 +245,7 @@ private:
             TBaliza& waypoint = waypoints->Anyade();
             waypoint.Coord = *placemark.position;
             waypoint.SetAllSubStrings(item["name"], item["description"], placemark.style.icon);
+            if (const TItemXML* link = item.Busca_Item("atom:link")) waypoint.SetURL((*link)["href"]);
         }
         return true;
     }

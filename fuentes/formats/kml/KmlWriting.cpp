@@ -20,6 +20,7 @@ public:
     bool Write(const TStringNomFitx& name, VectorP<TElementoGPS>& elements) {
         xml_.Open("kml");
         xml_.Attribute("xmlns", "http://www.opengis.net/kml/2.2");
+        xml_.Attribute("xmlns:atom", "http://www.w3.org/2005/Atom");
         xml_.Open("Document");
         xml_.Text("name", name.nom_fitx_ext());
         for (TElementoGPS& element : elements) {
@@ -27,7 +28,7 @@ public:
             if (element.Tipo() == OBJ_WaypointFile || element.Tipo() == OBJ_Route)
                 AddFolder(static_cast<TBalizasBase&>(element));
         }
-        return !stopped_ && xml_.Finish();
+        return !stopped_ && xml_.FinishOurs();
     }
 
 private:
@@ -46,6 +47,11 @@ private:
     void AnyadePlacemark_Wpt(const TBaliza& waypoint) {
         xml_.Open("Placemark");
         xml_.Text("name", waypoint.GetSubString(TBaliza::Name));
+        if (const char* url = waypoint.GetURL(); *url) {
+            TItemXML link("atom:link");
+            link.AddStr("href", url, true);
+            xml_.Item(link);
+        }
         xml_.Text("description", waypoint.GetSubString(TBaliza::Description));
         xml_.Open("Point");
         xml_.Open("coordinates");

@@ -13,6 +13,7 @@
 #include "geo/datums/TListaDatums.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackWidth.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -373,6 +374,16 @@ DString EnteredRecords(const TVolGPS& track, const TStringNomFitx& file) {
     DString files;
     if (track.Contenedor) track.Contenedor->Guarda_TRK(files, false, file, nullptr);
     return ToText(text.View()) << files;
+}
+
+bool HasEnteredDetails(const TVolGPS& track) {
+    TVolGPS plain;
+    for (const TCategoria& category : track.categorias) {
+        const bool assumed = category.campo == CAMPO_CategoryActivity && category.valor == kActivityWalking;
+        if (!assumed && category.valor != plain.Category(category.campo)->valor) return true;
+    }
+    return track.piloto.strlen() || track.segundo_tripulante.strlen() || track.despegue.strlen() ||
+           track.aterrizaje.strlen() || track.enlace.strlen() || track.nombre_polar.strlen();
 }
 
 void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file) {

@@ -8,4 +8,6 @@ class TVolGPS;
 // without a place for it keep these lines beside their own. In a `file`, attachments below its folder are
 // named from there.
 DString EnteredRecords(const TVolGPS& track, const TStringNomFitx& file = {});
+// Of these, who recorded it, where, a link, and what kind of track it is.
+bool HasEnteredDetails(const TVolGPS& track);
 void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file);

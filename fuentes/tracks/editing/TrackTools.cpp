@@ -23,6 +23,7 @@ void ForgetDrawingTime(const TVolGPS& drawn, std::span<TPuntVol> its_points) {
 }
 
 void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, bool keep_sections) {
+    AddNotesAndFiles(base, other, at_end);
     ImportPoints(base, other, 0, INT_MAX, at_end, reversed, keep_sections);
     const size_t count = other.puntos.Block().size();
     ForgetDrawingTime(other, at_end ? base.puntos.Block().last(count) : base.puntos.Block().first(count));
@@ -97,6 +98,7 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     for (auto piece = chain.begin(); piece != first; piece++)
         Append(ahead, *piece->track, true, piece->reversed, keep_sections);
     if (keep_sections) tracks[0].SetHdrTramo0();
+    AddNotesAndFiles(tracks[0], ahead, false);
     TakePoints(tracks[0], ahead, false);
 }
 
@@ -186,6 +188,19 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     for (int i = tracks.Numero() - 1; save_others && i > 0; i--)
         ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
     return true;
+}
+
+void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end) {
+    DString& own = track.comentarios;
+    const DString& its = other.comentarios;
+    if (!own.strlen()) own = its;
+    if (own.View().find(its.View()) == std::string_view::npos)
+        own = at_end ? DString(own) << "\n" << its : DString(its) << "\n" << own;
+    if (!other.Contenedor) return;
+    for (const TFitxCont& file : other.Contenedor->fitxers) {
+        TContenedor& files = *track.CreateContenedor(nullptr);
+        if (!files.F_Busca_Fichero(file.nombre)) *files.Anyade_Archivo({}, nullptr, TipoCont_Default) = file;
+    }
 }
 
 bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }

@@ -17,6 +17,10 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
 // none.
 bool IsRecorded(const TVolGPS& track);
 
+// What was written about another track that becomes a part of this one, and the files attached to it, unless
+// this one has them already. Its notes come behind the own ones, or before them.
+void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end);
+
 // Adds a recording to another, before or behind it as it began earlier or later: none is turned round.
 void AddRecording(TVolGPS& track, const TVolGPS& other);
 

@@ -330,7 +330,8 @@ TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {
     std::string folder;
     FolderLock::CreatePrivate(prefix.c_str(), folder);
     TStringNomFitx copy;
-    copy.Set_Path_y_Fitx((folder + "/").c_str(), PlainFileName(member->nombre.nom_fitx_ext().View()));
+    copy.Set_Path_y_Fitx((folder + "/").c_str(),
+                         PlainFileName(member->Get_Nom_Guardar_Como().nom_fitx_ext().View()));
     if (DString error; !WriteGpxCopy(*member, nullptr, copy, error))
         return view.ShowError(error), TStringNomFitx();
     return copy;

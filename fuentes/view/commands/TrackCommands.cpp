@@ -244,8 +244,11 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
         DString question = PtrIdiomaDef->Vuelos[21907];  // "Join the tracks in the order of their times?"
         constexpr size_t kMostNamed = 10;
         question << "\n";
-        for (const TVolGPS* track : order | std::views::take(kMostNamed))
-            question << "\n" << track->nombre.nom_fitx_ext();
+        for (TVolGPS* track : order | std::views::take(kMostNamed)) {
+            DString name;
+            track->Nom__Elemento(name);
+            question << "\n" << name;
+        }
         if (order.size() > kMostNamed) question << "\n… (" << order.size() << ")";
         answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
     }

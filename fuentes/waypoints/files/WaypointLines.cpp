@@ -7,6 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
 #include "geo/datums/TListaDatums.h"
@@ -156,24 +157,42 @@ bool WriteTextFile(const TStringNomFitx& name, DString& error, const std::functi
 
 namespace {
 
-// What waypoints may have beside name, place, symbol and description.
+// What waypoints may have beside name, place and description.
 enum Content : unsigned {
     HasFiles = 1,
     HasTimes = 2,
-    HasTexts = 4,
+    HasTexts = 4,  // of other programs
     HasStyles = 8,
     HasPaths = 16,
-    HasUnread = 32
+    HasUnread = 32,
+    HasLinks = 64,
+    HasWarnings = 128,
+    HasSymbols = 256,  // beside the usual one
+    HasLetters = 512   // that devices don't know
 };
 
+// What the writers in WaypointWriters.cpp write of it.
+constexpr std::pair<std::string_view, unsigned> kHeldByFormat[] = {
+    {"GPX", ~0u},
+    {"WPT", ~unsigned(HasTexts)},
+    {"BWPT", HasFiles | HasLinks | HasWarnings | HasSymbols | HasLetters},
+    {"KML", HasLinks | HasLetters},
+    {"KMZ", HasLinks | HasLetters},
+    {"UPT", HasSymbols}};
+
 unsigned ContentOf(const TBalizasBase& list) {
+    const DString usualSymbol = Config->Balizas.Simbolo.d_str();
     unsigned content = 0;
     if (HasKeptGpx(list)) content |= HasTexts;
     for (const TBaliza& waypoint : list) {
+        const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
         if (waypoint.TieneHijos()) content |= HasFiles;
         if (waypoint.Temps >= 1) content |= HasTimes;
-        if (StyleLines(waypoint).strlen()) content |= HasStyles;
+        if (!HasUsualLook(waypoint) || waypoint.Fuente) content |= HasStyles;
         if (waypoint.Polilinea) content |= HasPaths;
+        if (*waypoint.GetURL()) content |= HasLinks;
+        if (HasWarning(waypoint)) content |= HasWarnings;
+        if (*symbol && usualSymbol != symbol) content |= HasSymbols;
         const DString comment = waypoint.GetSubString(TBaliza::GpxComment);
         if ((comment.strlen() && comment != waypoint.GetSubString(TBaliza::Description)) ||
             *waypoint.GetSubString(TBaliza::GpxType) || *waypoint.GetSubString(TBaliza::LinkText))
@@ -185,12 +204,14 @@ unsigned ContentOf(const TBalizasBase& list) {
 DString NamesOf(unsigned content) {
     constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
     constexpr std::pair<unsigned, LanguageText> kNames[] = {
-        {HasTimes, kTexts(20212)},    // "times"
-        {HasFiles, kTexts(20220)},    // "attached files"
-        {HasTexts, kTexts(20222)},    // "what other programs have written"
-        {HasStyles, kTexts(20224)},   // "styles"
-        {HasPaths, kTexts(20227)},    // "the way between the waypoints"
-        {HasUnread, kTexts(20223)}};  // "parts of the file that this program..."
+        {HasLetters, kTexts(20240)},              // "small letters and accents"
+        {HasTimes, kTexts(20212)},                // "times"
+        {HasLinks | HasWarnings, kTexts(20219)},  // "details of waypoints"
+        {HasFiles, kTexts(20220)},                // "attached files"
+        {HasTexts, kTexts(20222)},                // "what other programs have written"
+        {HasStyles | HasSymbols, kTexts(20224)},  // "styles"
+        {HasPaths, kTexts(20227)},                // "the way between the waypoints"
+        {HasUnread, kTexts(20223)}};              // "parts of the file that this program..."
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;
@@ -200,15 +221,21 @@ DString NamesOf(unsigned content) {
     return names;
 }
 
+unsigned LettersOf(const TBalizasBase& list) {
+    for (const TBaliza& waypoint : list)
+        if (waypoint.nom_curt_GPS() != waypoint.nombre) return HasLetters;
+    return 0;
+}
+
 }  // namespace
 
 DString LostInWaypointFile(const TBalizas& list, const TStringNomFitx& file) {
     unsigned content = ContentOf(list);
-    if (file.es_extension("GPX")) content = 0;
-    if (file.es_extension("WPT")) content &= HasTexts;
-    if (file.es_extension("BWPT")) content &= HasTexts | HasTimes;
+    for (const auto& [extension, held] : kHeldByFormat)
+        if (file.es_extension(extension.data())) content &= ~held;
+    if (file.es_extension("UPT")) content |= LettersOf(list);
     const bool kml = file.es_extension("KML") || file.es_extension("KMZ");
-    if ((kml || list.readFromOzi) && file == list.nombre) content |= HasUnread;
+    if (file == list.nombre && ((kml && !IsOurExport(file)) || list.readFromOzi)) content |= HasUnread;
     return NamesOf(content);
 }
 
@@ -218,6 +245,7 @@ DString LostInRouteFile(const TRuta& route, const TStringNomFitx& file, bool mag
     unsigned content = ContentOf(route);
     if (gpx) content &= HasPaths;
     if (rte && !magellan) content &= HasTexts;
+    if (rte && magellan) content = (content & ~unsigned(HasSymbols)) | LettersOf(route);
     if (route.readFromOzi && file == route.nombre) content |= HasUnread;
     return NamesOf(content);
 }

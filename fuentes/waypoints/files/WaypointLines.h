@@ -43,9 +43,14 @@ private:
     int skipped_ = 0;
 };
 
-// How a waypoint looks, and its radius: the lines that follow its own in those files. "": as usual.
-DString StyleLines(const TBaliza& waypoint);
-void ReadStyleLines(TBaliza& waypoint, const DString& lines);  // but for its symbol and link
+bool HasUsualLook(
+    const TBaliza& waypoint);              // that of a new one by the settings, whatever its symbol and font
+bool HasWarning(const TBaliza& waypoint);  // a radius, heading or speed limit
+
+// How a waypoint looks, and its warning: the lines that follow its own in those files. "": as usual. A
+// picture of its own is named from the folder of `file`, if it lies there.
+DString StyleLines(const TBaliza& waypoint, const TStringNomFitx& file = {});
+void ReadStyleLines(TBaliza& waypoint, const DString& lines);  // of symbols only pictures; no link
 
 // See elements/filetypes/Losses.h.
 DString LostInWaypointFile(const TBalizas& list, const TStringNomFitx& file);

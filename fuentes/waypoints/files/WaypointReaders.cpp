@@ -16,6 +16,7 @@
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlSink.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
@@ -174,7 +175,8 @@ bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
     EndReadGPX();
     defaultSymbols |= withoutSymbols;
     TeGuarde();
-    bits.nuevo = !file.es_extension("gpx") || elements.Numero() > 1 || reader.damaged;
+    const bool writesBack = file.es_extension("gpx") || IsOurExport(file);
+    bits.nuevo = !writesBack || elements.Numero() > 1 || reader.damaged;
     return true;
 }
 

@@ -20,6 +20,7 @@ constexpr int kNameWidth = 6, kMostValues = 20;
 constexpr unsigned kUnusedPart = 64;
 constexpr double kMetresPerFoot = 0.3048;
 constexpr char kNoTime[] = "27-MAR-62 00:00:00", kBadLine[] = "Error in WPT file";
+constexpr char kBeside[] = "./";  // before a picture in the folder of the file that names it
 
 // The first versions of the binary record that have these.
 enum Since {
@@ -79,17 +80,7 @@ void ToInternalDatum(TPuntoCoord& position, int datum) {
 double WrittenAltitude(const TBaliza& w) { return w.HasAltitude() ? w.Coord.alt : TBaliza::kNoAltitude; }
 float Finite(double number, float otherwise) { return std::abs(number) < 1e9 ? float(number) : otherwise; }
 
-// As a new waypoint looks by the settings.
-bool HasUsualLook(const TBaliza& w) {
-    const TBaliza plain;
-    return w.NivZoom.AsFloat() <= 0 && w.Radio.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault &&
-           w.ColorFondo == plain.ColorFondo && w.ColorTexto == plain.ColorTexto &&
-           w.Modo.Rumbo == w.Modo.kNoHeading && !w.Modo.Velocidad &&
-           w.Modo.FondoTransp == plain.Modo.FondoTransp && w.Modo.FondoSimbolo == plain.Modo.FondoSimbolo &&
-           (w.Modo.Mostrar & ShowAll) == (plain.Modo.Mostrar & ShowAll);
-}
-
-bool HasPlainLook(const TBaliza& w) { return HasUsualLook(w) && !w.Modo.Diferente(); }
+bool HasPlainLook(const TBaliza& w) { return HasUsualLook(w) && !HasWarning(w) && !w.Modo.Diferente(); }
 
 bool HasPlainStyle(const TBaliza& w) {
     return !*w.GetSubString(TBaliza::Symbol) && !*w.GetURL() && HasPlainLook(w);
@@ -268,22 +259,43 @@ void TBaliza::Grava_Linea_WPT(DString& text, EProyeccion form, int datum, bool e
                                    Fuente->lfPitchAndFamily, Fuente->lfWeight);
 }
 
-DString StyleLines(const TBaliza& waypoint) {
-    if (HasUsualLook(waypoint) && !waypoint.Fuente) return {};
+bool HasUsualLook(const TBaliza& w) {
+    const TBaliza plain;
+    return w.NivZoom.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault && w.ColorFondo == plain.ColorFondo &&
+           w.ColorTexto == plain.ColorTexto && w.Modo.FondoTransp == plain.Modo.FondoTransp &&
+           w.Modo.FondoSimbolo == plain.Modo.FondoSimbolo &&
+           (w.Modo.Mostrar & ShowAll) == (plain.Modo.Mostrar & ShowAll);
+}
+
+bool HasWarning(const TBaliza& w) {
+    return w.Radio.AsFloat() > 0 || w.Modo.Rumbo != w.Modo.kNoHeading || w.Modo.Velocidad;
+}
+
+DString StyleLines(const TBaliza& waypoint, const TStringNomFitx& file) {
+    const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
+    TStringNomFitx elsewhere = GarminIcons.PlainName(symbol);  // as another computer finds it
+    const bool isPicture = elsewhere.Path_Absoluto();
+    if (isPicture && elsewhere.Quita_Path_ifposible(file)) elsewhere = DString(kBeside) << elsewhere;
+    if (HasUsualLook(waypoint) && !HasWarning(waypoint) && !waypoint.Fuente)
+        return isPicture ? DString("w ") << WithoutCommas(elsewhere) << "\r\n" : DString();
     DString text;
     waypoint.Grava_Linea_WPT(text, PROY_UTM, -1, true);
-    const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
-    const char* const name = GarminIcons.PlainName(symbol);
-    if (name != symbol) text.Sustituye(symbol, name);  // another computer has it elsewhere
+    if (elsewhere.View() != symbol) text.Sustituye(WithoutCommas(symbol), WithoutCommas(elsewhere));
     return text.SubString(text.strchr('\n') + 1);
 }
 
 void ReadStyleLines(TBaliza& waypoint, const DString& lines) {
-    const DString symbol = waypoint.GetSubString(TBaliza::Symbol), link = waypoint.GetURL();
+    DString symbol = waypoint.GetSubString(TBaliza::Symbol);
+    const DString link = waypoint.GetURL();
     DString text = lines;
     const TPalabrasStr each(text, "\r\n");
     for (int i = 0; i < each.Numero; i++)
         if (*each[i] != 'a') waypoint.Lee_Linea_WPT_Ext(each[i]);
+    TStringNomFitx picture = waypoint.GetSubString(TBaliza::Symbol);
+    const bool beside = picture.View().starts_with(kBeside);
+    if (const TElementoGPS* file = waypoint.GetPersistentElem(); beside && file)
+        picture = DString(file->nombre.Obten_Carpeta()) << picture.SubString(int(std::strlen(kBeside)));
+    if (!symbol.strlen() && picture.Path_Absoluto()) symbol = picture;
     waypoint.SetSubString(TBaliza::Symbol, symbol);
     waypoint.SetURL(link);
 }

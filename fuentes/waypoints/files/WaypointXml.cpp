@@ -19,7 +19,7 @@ constexpr int kWgs84 = 0;
 
 // What other programs have written of it, each where it stood; and its style and files.
 void AddExtensions(const TBaliza& waypoint, TItemXML& item, const TStringNomFitx& file) {
-    DString own = StyleLines(waypoint);
+    DString own = StyleLines(waypoint, file);
     if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero())
         waypoint.Contenedor->Guarda_TRK(own, false, file, nullptr);
     if (own.strlen()) AddEntered(*item.NewItem("extensions"), own);
