@@ -110,7 +110,6 @@ bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS
         const bool written = file.GravateComo(name, error, nullptr, nullptr);
         FileStamps::Recall(name, stamp);  // where the file is open, they are missing: its save has to ask
         if (!written) return false;
-        FlushFolder(folder.c_str());
         // "%s: added to %s."
         AddNote(error = "", Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()}));
         return true;

@@ -2,13 +2,16 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <csignal>
 #include <random>
+#include <set>
 
 #include "files/TFicheroZKV.h"
+#include "files/io/FileTransaction.h"
 #include "support/TestFolder.h"
 
 namespace fs = std::filesystem;
@@ -90,6 +93,44 @@ TEST(Saving, KeepsOrAbandons) {
         EXPECT_EQ(carpeta.Lee("viejo"), "x");
         EXPECT_EQ(carpeta.HowMany(), 1);
     }
+}
+
+// The names that each folder had when it was flushed: those that a stick holds which is pulled out next.
+static std::vector<std::set<std::string>> flushed;
+
+extern "C" int fsync(int file) {
+    std::error_code none;
+    const fs::path path = fs::read_symlink("/proc/self/fd/" + std::to_string(file), none);
+    if (fs::is_directory(path, none)) {
+        flushed.emplace_back();
+        for (const auto& entry : fs::directory_iterator(path))
+            flushed.back().insert(entry.path().filename().string());
+    }
+    return int(syscall(SYS_fsync, file));
+}
+
+TEST(Saving, WhatIsSavedIsOnTheDiskUnderItsName) {
+    const TestFolder carpeta;
+    const TStringNomFitx old = carpeta.Set("viejo", "antes"), nuevo = carpeta / "nuevo";
+    std::set<std::string> expected{"viejo"};
+    for (const TStringNomFitx& nombre : {old, nuevo}) {
+        flushed.clear();
+        TFicheroZKV f;
+        ASSERT_TRUE(f.Abre(nombre, 274) && f.CierraEx());
+        expected.insert(nombre.nom_fitx_ext().c_str());
+        EXPECT_EQ(flushed, std::vector{expected});
+    }
+
+    flushed.clear();
+    FileTransaction several;
+    for (const char* const nombre : {"uno", "dos"}) {
+        TFicheroZKV f;
+        ASSERT_TRUE(f.Abre(several.Stage(carpeta / nombre), 18) && f.CierraEx());
+    }
+    DString error;
+    EXPECT_TRUE(several.Commit(error)) << error.c_str();
+    ASSERT_EQ(flushed.size(), 1);
+    EXPECT_TRUE(flushed[0].contains("uno") && flushed[0].contains("dos"));
 }
 
 TEST(Saving, FullDiskKeepsTheOldFile) {

@@ -580,7 +580,6 @@ static bool func_CopyToDevice(void* data, DString& error, TMonitorProc* m) {
         } else if (!t.overwrite && TFitxUtils::Verifica_Existencia_Archivo(a)) {
             ++t.hechos;
         } else if (TFitxUtils::CopyFileEx_ZKV(from, a, monitor, error)) {
-            FlushFolder(from.destino);
             ++t.hechos;
         } else {
             break;  // the card is full, or gone

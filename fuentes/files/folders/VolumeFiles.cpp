@@ -3,8 +3,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <ranges>
-#include <string>
+#include <set>
 
 #include "files/folders/SafePaths.h"
 
@@ -38,4 +39,11 @@ static void Flush(const char* folder, int (*flush)(int)) {
 }
 
 void FlushFolder(const TStringNomFitx& folder) { Flush(folder, fsync); }
+
+void FlushFoldersOf(const std::vector<std::string>& files) {
+    std::set<std::string> folders;
+    for (const std::string& file : files) folders.insert(std::filesystem::path(file).replace_filename("."));
+    for (const std::string& folder : folders) FlushFolder(folder.c_str());
+}
+
 void FlushVolume(const TStringNomFitx& folder) { Flush(folder, syncfs); }

@@ -1,4 +1,7 @@
 #pragma once
+#include <string>
+#include <vector>
+
 #include "base/TStringNomFitx.h"
 
 // Files that go to cards and devices, whose cable is pulled next.
@@ -13,4 +16,5 @@ TStringNomFitx FolderInCopy(TStringNomFitx file, const TStringNomFitx& main, TSt
 
 bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes);  // FAT holds no file of 4 GB
 void FlushFolder(const TStringNomFitx& folder);                        // its names reach the disk
+void FlushFoldersOf(const std::vector<std::string>& files);            // each once
 void FlushVolume(const TStringNomFitx& folder);                        // so does all on the folder's disk

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "files/folders/VolumeFiles.h"
 #include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
@@ -175,6 +176,7 @@ bool DiskSource::Cierra(bool saving, DString& error) {
     if (move && !(saving && ok)) unlink(temporary_.c_str());
     if (!saving && !move && !exists_) unlink(target_.c_str());
     if (lock >= 0) ::close(lock);
+    if (saving && ok && safe_) FlushFoldersOf({target_});  // a stick is pulled next
     if (constexpr int write = TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append;
         mode_ & write)
         FileStamps::Renew(target_);

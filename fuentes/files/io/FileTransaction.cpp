@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "files/TFicheroZKV.h"
+#include "files/folders/VolumeFiles.h"
 #include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
@@ -99,6 +100,9 @@ bool FileTransaction::Commit(DString& error) {
         error << " (" << reason << ")";
         RollBack();
     }
+    std::vector<std::string> targets;
+    for (const Change& c : changes_) targets.push_back(c.target);
+    FlushFoldersOf(targets);  // before the old copies go
     Discard();
     return committed;
 }

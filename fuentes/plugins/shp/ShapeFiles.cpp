@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "files/folders/SafePaths.h"
+#include "files/folders/VolumeFiles.h"
 #include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 
@@ -108,7 +109,9 @@ bool ShapeWriter::Commit(ShapeHeader& header, bool endMark, std::string& error) 
     };
     if (!finish(index_)) return FailWriting(error, files_.index);
     committing_ = finish(main_);
-    return (committing_ && files_.Commit()) || FailWriting(error, files_.main);
+    if (!committing_ || !files_.Commit()) return FailWriting(error, files_.main);
+    FlushFoldersOf({files_.main, files_.index, files_.table});
+    return true;
 }
 
 bool GetBytes(TFicheroZKV& file, int64_t position, int64_t count, std::string& bytes) {

@@ -259,7 +259,6 @@ bool TManagerComm::InstallFile(const TInstallDevice& target, const DevicePath& s
             return false;
         const bool copied = from.CopyFileData(to, size, monitor);
         if (!to.CierraEx(copied, &error) || !copied) return false;
-        FlushFolder(Above(place).c_str());
     }
     installed_.Note(place.c_str());
     Supersede(target, folder, place);
