@@ -53,11 +53,8 @@ const TProyeccion& ProjectionInView(TMapa& map) {
         return mercator;
     }();
     constexpr double kNorthmost = 80;  // beyond, Mercator stretches more than degrees do
-    constexpr double kTurned = M_PI / 180;
     const TProyeccion& own = map.GetProyeccionView();
     if (own.Get_Proyeccion() != PROY_LatLon || map.placeholder) return own;
-    if (map.Es_Raster() || !map.vectorMap)
-        return std::abs(map.Get_Angulo_Proy_BMP()) > kTurned ? kMercator : own;
     TRectCoord extent;
     double west, south, east, north;
     if (!map.Incre_Extremos(extent) || !extent.filled) return own;

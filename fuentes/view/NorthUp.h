@@ -8,8 +8,8 @@ class TMapa;
 class TProyeccion;
 class TVisor_VarnoGPS;
 
-// In which the view shows it as the main map. Degrees would stretch a region of lines, and slant a picture
-// that lies turned in them; others stay as they are, pixel by pixel.
+// In which the view shows it as the main map. Degrees would stretch it, and slant a picture that lies turned
+// in them.
 const TProyeccion& ProjectionInView(TMapa& map);
 
 // Keeps north up, wherever one looks.

@@ -129,8 +129,10 @@ TEST(Saving, WhatIsSavedIsOnTheDiskUnderItsName) {
     }
     DString error;
     EXPECT_TRUE(several.Commit(error)) << error.c_str();
-    ASSERT_EQ(flushed.size(), 1);
+    ASSERT_EQ(flushed.size(), 2);  // before and after the old copies go
     EXPECT_TRUE(flushed[0].contains("uno") && flushed[0].contains("dos"));
+    expected.insert({"uno", "dos"});
+    EXPECT_EQ(flushed[1], expected);
 }
 
 TEST(Saving, FullDiskKeepsTheOldFile) {

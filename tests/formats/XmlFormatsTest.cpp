@@ -412,6 +412,7 @@ TEST_F(XmlFormats, WhatIsLeftOutIsToldAndNotWrittenOver) {
         {"page.gpx", "<gpx>" + hut + "</gpx>\n<script src='x'></script>", "What follows the end"},
         {"card.gpx", "<gpx>" + hut + "</gpx>" + std::string(600, '\0'), "What follows the end"},
         {"page.kml", "<kml>" + point + "</kml>\nServed in 0.2 s", "What follows the end"},
+        {"cut.kml", "<kml><Folder>" + point + "<Placemark><Point><coordinates>1", "is cut short"},
     };
     for (const auto& [name, content, told] : cases) {
         ASSERT_EQ(Read(files.Set(name, content)), "W") << name;

@@ -104,6 +104,7 @@ bool FileTransaction::Commit(DString& error) {
     for (const Change& c : changes_) targets.push_back(c.target);
     FlushFoldersOf(targets);  // before the old copies go
     Discard();
+    FlushFoldersOf(targets);  // nor do those come back on a stick that is pulled next
     return committed;
 }
 

@@ -108,6 +108,12 @@ public:
     void WithoutDelay() { XML_SetReparseDeferralEnabled(parser_, XML_FALSE); }
     bool Finished() const { return finished_; }
 
+    // The innermost element is left out: its text may be cut.
+    void CloseOpenOnes() {
+        if (level_ > 0 && !levels_[level_ - 1].hasChildren) --level_;
+        while (level_ > 0) Finish();
+    }
+
     bool Da(std::string_view t, bool last, bool cut = false) {
         if (!Begun(t) && !last) return true;
         std::string repaired;
@@ -357,6 +363,8 @@ bool TGestorXML::Lee(TFicheroZKV& file, TItemXML& root, DString& error, TMonitor
     for (bool last = false; !last && !cancelled;) {
         if (!reader.Da(file, last)) {
             reader.Explain(error, file.Nombre());
+            Ended = reader.Finished();
+            if (KeepCut) reader.CloseOpenOnes();
             return false;
         }
         const int done = static_cast<int>(file.PosActual64() / unit);

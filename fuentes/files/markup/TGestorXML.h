@@ -22,6 +22,8 @@ public:
                              // is the element's text
 
     bool DropPrefix = false;  // of the document's element, from the names of all: "ns0:gpx" is "gpx"
+    bool KeepCut = false;     // the root holds what there is of a document that ends early
+    bool Ended = false;       // after a false result: what is wrong follows a whole document
 
     bool Lee(const TStringNomFitx& name, TItemXML& root, DString& error, TMonitorProc* = nullptr);
     bool Lee(TFicheroZKV& file, TItemXML& root, DString& error, TMonitorProc* = nullptr);

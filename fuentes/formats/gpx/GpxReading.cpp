@@ -404,7 +404,7 @@ XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* 
     if (file.Abre(name, kReadText, &reason, monitor) && parser.Lee(file, tree, reason, monitor))
         return XmlOutcome::Whole;
     if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error), XmlOutcome::Failed;
-    if (!Dstrcmpi(tree.Nombre, root)) {  // the document was whole
+    if (parser.Ended && !Dstrcmpi(tree.Nombre, root)) {
         // "What follows the end of %s has been left out."
         AddNote(error, DString().Dsprintf(PtrIdiomaDef->Vuelos[20509], name.nom_fitx_ext().c_str()));
         return XmlOutcome::Cut;

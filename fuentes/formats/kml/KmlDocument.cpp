@@ -20,6 +20,7 @@ bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 XmlOutcome KmlDocument::Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
     TGestorXML parser;
     parser.User = this;
+    parser.KeepCut = true;
     parser.EvNewItem = [](void* self, void* parent, const TItemXML& tag) {
         return static_cast<KmlDocument*>(self)->Open(parent, tag);
     };

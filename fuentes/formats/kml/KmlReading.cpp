@@ -127,21 +127,11 @@ public:
     XmlOutcome Read(const TStringNomFitx& source) {
         reading_.visited.insert(place_.File().c_str());
         const XmlOutcome outcome = document_.Read(place_.File(), error_, reading_.monitor);
-        const bool whole = outcome != XmlOutcome::Failed && document_.root.Nombre.strlen() > 0;
-        if (outcome == XmlOutcome::Cut && !whole) Salvage();
-        return !whole || Lee_Items_KML(document_.root, source) ? outcome : XmlOutcome::Failed;
+        const bool read = outcome != XmlOutcome::Failed && Lee_Items_KML(document_.root, source);
+        return read ? outcome : XmlOutcome::Failed;
     }
 
 private:
-    // Of a file that was cut only the lines are known.
-    void Salvage() {
-        for (const std::unique_ptr<KmlDocument::Line>& line : document_.lines) {
-            Placemark placemark;
-            AddLine(placemark, *line);
-            if (placemark.track) elements_.Anyade(placemark.track.release());
-        }
-    }
-
     bool Lee_Items_KML(const TItemXML& level, const TStringNomFitx& source) {
         std::unique_ptr<TBalizas> waypoints;
         for (int i = 0; i < level.Numero(); i++) {
