@@ -44,10 +44,6 @@ constexpr size_t kFieldsInGroup = 12;  // the last two aren't shown there
 
 constexpr int kAroundTheUser = 0;  // what distances are sorted from
 
-bool FollowsTheUser(const TModoOrdenarElems& order) {
-    return order.Campo == CAMPO_WaypointDistance && order.KindPos == kAroundTheUser;
-}
-
 // A photo, a polyline or a track's point with a logo, as a waypoint; null for others.
 std::unique_ptr<TBaliza> WaypointFrom(TElementoGPS& e) {
     auto waypoint = std::make_unique<TBaliza>();
@@ -353,13 +349,14 @@ void TBalizasBase::SortBy(TEnumCampo field, int direction, const TPuntoCoord* ce
     Reorder(order);
 }
 
-void TBalizasBase::SortBy_Config(const TPuntoCoord* centre) {
+void TBalizasBase::SortBy_Config(VectorP<TElementoGPS>& shown) {
     TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
     const TEnumCampo field = OrderOfWaypointFiles();
     if (kind == TB_TrackOrRoute || field == CAMPO_None) return;
-    TPuntoCoord from = centre ? *centre : TPuntoCoord(order.Coords), user;
-    if (!centre && order.KindPos == kAroundTheUser && GetCoordProximityCenter(user)) from = user;
-    if (field != CAMPO_WaypointDistance || from.Rellenado()) SortBy(field, order.Direction, &from);
+    TPuntoCoord from = order.Coords, user;
+    if (order.KindPos == kAroundTheUser && GetCoordProximityCenter(user)) from = user;
+    if (field != CAMPO_WaypointDistance || from.Rellenado())
+        Sort_VectorP_ElementosGPS(shown, field, order.Direction, &from);
 }
 
 bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
@@ -380,11 +377,7 @@ int TBalizasBase::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPar
         const bool hideFound = HidesFoundGeocaches();
         for (TBaliza& waypoint : waypoints_)
             if (!hideFound || !waypoint.IsGeocacheFound()) shown.Anyade(waypoint);
-        // The file keeps its order: who lists it goes by places in it.
-        const TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
-        if (TPuntoCoord user;
-            kind != TB_TrackOrRoute && FollowsTheUser(order) && GetCoordProximityCenter(user))
-            Sort_VectorP_ElementosGPS(shown, CAMPO_WaypointDistance, order.Direction, &user);
+        SortBy_Config(shown);
         for (TElementoGPS& waypoint : shown) children.Anyade(waypoint);
     }
     if (wanted != OBJ_None && wanted != OBJ_AttachedFile) return children.Numero();

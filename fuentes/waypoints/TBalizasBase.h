@@ -72,7 +72,8 @@ public:
     // ---- Order ----
     void Reordena(int (*compare)(TBaliza&, TBaliza&, void*));
     static int FuncOrdenarBalizas_latitud(TBaliza& a, TBaliza& b, void*);
-    void SortBy_Config(const TPuntoCoord* centre = nullptr);
+    // As the user wants lists shown. The file keeps its order, which is his, too.
+    void SortBy_Config(VectorP<TElementoGPS>& shown);
 
     // ---- Files (files/) ----
     bool Lee_Linea_Contenedor(const DString& line);  // an attachment of the list itself

@@ -180,7 +180,11 @@ TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
     EXPECT_EQ(messages.size(), 1u);
     std::ofstream(docs / "b.gpx") << "<gpx><wpt lat='41' lon='2'><name>Z</name></wpt>"
                                      "<wpt lat='41' lon='2'><name>A</name></wpt></gpx>";
-    EXPECT_STREQ(Show<TBalizas>((docs / "b.gpx").c_str())[0].nombre, "A");  // what is opened later, too
+    auto& later = Show<TBalizas>((docs / "b.gpx").c_str());
+    VectorP<TElementoGPS> shown(10, 10, false);
+    later.ObtenHijos_Adv(shown, nullptr);
+    EXPECT_STREQ(shown[0].nombre, "A");
+    EXPECT_STREQ(later[0].nombre, "Z");  // the file keeps its order
     view->SetObjetoSeleccionado(&file, -1, true);
     Run(CMD_SortBy, DString() << int(CAMPO_None));
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));

@@ -182,10 +182,6 @@ bool TVecBalizas::Busca_Proximidad(const TPuntoCoord& position, float course, fl
     return found.Numero() > first;
 }
 
-void TVecBalizas::SortBy_Config(const TPuntoCoord& centre) {
-    for (TBalizas& file : list) file.SortBy_Config(&centre);
-}
-
 // ---- In the data tree
 
 int TVecBalizas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {

@@ -42,7 +42,6 @@ public:
     // nearest speed camera, without one of the nearest waypoint; -1: there is none.
     bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
                           VectorS<TBaliza*>& found);
-    void SortBy_Config(const TPuntoCoord& centre);
     void ShowOnlyGeoCaches(bool only) { onlyGeocaches_ = only; }
     virtual bool UseRecorded() const { return true; }
 

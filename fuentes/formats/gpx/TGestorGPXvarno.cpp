@@ -145,7 +145,6 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
     if (ok && !options && !RecalculateTracks(read, monitor)) ok = FailAsCancelled(message);
 
     for (TElementoGPS& element : read) {
-        if (auto* waypoints = dynamic_cast<TBalizas*>(&element)) waypoints->SortBy_Config();
         element.bits.modificado = false;
         element.bits.nuevo = element.bits.nuevo || kml || damaged;
         elements.Anyade(element);

@@ -231,7 +231,6 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
     CentreOfView(call.view, centre);
     list->SortBy(TEnumCampo(field), kAscending, &centre);
     if (TModoOrdenarElems* order = KeptOrderOf(*list)) order->Set(field, kAscending, nullptr, 0);
-    if (list->Tipo() == OBJ_WaypointFile) call.view.Datos().Balizas().SortBy_Config(centre);
     call.view.Modificado_Objetos(false, list);
 }
 

@@ -45,7 +45,6 @@ bool TBalizas::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m
     if (!LeeEx2(file, error, monitor, headerOnly, options)) return false;
     if (TFitxUtils::IsFileReadOnly(file)) bits.solo_lectura = true;
     ForgetDerived();
-    SortBy_Config();
     return true;
 }
 
