@@ -367,8 +367,31 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     EXPECT_FALSE(waypoint.IsGeocacheFound());
 }
 
+TEST_F(Editing, WhereATrackPassesTwiceTheChosenPointStaysChosen) {
+    const TPuntoCoord place = track->puntos[40].Coord = track->puntos[20].Coord;
+    track->RecalculateTodo();
+    Paint();
+    const TPointIG mark = Pixel(place);
+    const std::pair<TElementoGPS*, int> choices[] = {{track, 40}, {&track->puntos[40], -1}};  // map, list
+    for (const auto& [chosen, point] : choices) {
+        view->SetObjetoSeleccionado(chosen, point, true);
+        Mouse().MouseMove(mark, 0, false);
+        EXPECT_EQ(view->pointedPart, 40);
+        Click(mark + TPointIG(3, 3));
+        EXPECT_EQ(view->selectedPart, 40);
+    }
+    Run(CMD_EditTrack);
+    Drag(mark, mark + TPointIG(60, 0));
+    EXPECT_TRUE(track->puntos[20].Coord == place);
+    EXPECT_NEAR(Pixel(track->puntos[40].Coord).x, mark.x + 60, 1);
+}
+
 TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
     const double length = track->Distancia_Total();
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    RunAt(0, CMD_CutTracksHere);
+    EXPECT_GT(status.strstr("first or last point"), 0) << status.c_str();
     RunAt(20, CMD_CutTracksHere);
     const TVolGPS& joined = Made<TVolGPS>(CMD_JoinTracks);
     EXPECT_NEAR(joined.Distancia_Total(), length, 1);

@@ -129,7 +129,7 @@ void TEditTrack::Reach(const TPointIG& pixel, bool withSelection) {
     const TVolGPS* const track = Track();
     float distance = kPickPixels;
     int point = -1;
-    if (!track || !IsLong(*track) ||
+    if (!track || !IsLong(*track) || view_.Tool<LineEditor>().LiesOnSelectedPoint(pixel) ||
         (!track->PickPoint(view_.idc, pixel, distance, point) &&
          !track->PickSegment(view_.idc, pixel, distance, point)))
         return;
