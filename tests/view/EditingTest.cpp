@@ -7,6 +7,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
+#include "geo/positions/Distances.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"
 #include "tracks/sections/TListaTramosVol.h"
@@ -404,6 +405,7 @@ TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
 }
 
 TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
+    track->puntos[1].Temps += 3;  // as recorded: a steady speed would be a planned one
     const auto before = Points();
     TBaliza& waypoint = track->puntos[20].CreateWaypoint();
     const TPuntoCoord stood = waypoint.Coord;
@@ -431,6 +433,43 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_EditingTrack);
     Run(CMD_CloseTrack);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(Editing, APlannedTrackKeepsItsSpeedWhileItIsChanged) {
+    constexpr double kSpeed = 1.5;
+    track->Asigna_Fecha_Velocidad(track->Hora__Salida(), kSpeed);
+    const TStringNomFitx plan = (docs / "plan.gpx").c_str();  // which rounds places
+    DString error;
+    ASSERT_TRUE(track->GravateComo(plan, error));
+    view->CloseFile(*track);
+    track = &Show<TVolGPS>(plan);
+    Paint();
+    const auto before = Points();
+    const auto expectSteady = [&] {
+        for (int i = 1; i < track->NumeroPuntos(); i++) {
+            const TPuntVol &from = track->puntos[i - 1], &to = track->puntos[i];
+            EXPECT_NEAR(to.Temps - from.Temps, Distancia(from.Coord, to.Coord) / kSpeed, 0.1) << i;
+        }
+    };
+    RunAt(-1, CMD_EditTrack);
+    const TPointIG from = Pixel(track->puntos[20].Coord);
+    Drag(from, {from.x + 60, from.y});
+    expectSteady();
+    view->Key_Delete();
+    expectSteady();
+    Run(CMD_AppendPoints);
+    Click({100, 100});
+    ASSERT_EQ(track->NumeroPuntos(), int(before.size()));
+    expectSteady();
+    const auto after = Points();
+    for (int step = 0; step < 3; step++) Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    for (int step = 0; step < 3; step++) Run(CMD_Redo);
+    EXPECT_EQ(Points(), after);
+    view->Aborta();
+    for (const int i : {3, 4}) track->puntos[i].Estado.selected = true;
+    RunAt(7, CMD_DeleteSelectedPoints);
+    expectSteady();
 }
 
 TEST_F(Editing, ATrackGrowsAtItsEndWhateverPointIsSelected) {
@@ -468,6 +507,7 @@ TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
     constexpr int kPoints = 30000;
     track = &Show<TVolGPS>(SavedTrack("long.trk", kPoints));
     for (TPuntVol& point : track->puntos) point.SetAltura(100);
+    track->puntos[1].Temps += 3;
     track->RecalculateTodo();
     const auto before = Points();
     RunAt(-1, CMD_EditTrack);
