@@ -142,7 +142,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         if (*file["visible"]) entry.visible = std::atoi(file["visible"]) != 0;
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
-        entry.main = std::atoi(file["main"]) != 0;
+        entry.main = std::atoi(file["main"]);
         entry.filter = file["filter"];
         if (*file["place"]) entry.place = std::atoi(file["place"]);
         for (int k = 0; k < file.Numero(); k++) {
@@ -171,7 +171,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (!entry.visible) file.AddInt("visible", 0, true);
     if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
     if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
-    if (entry.main) file.AddInt("main", 1, true);
+    if (entry.main) file.AddInt("main", entry.main, true);
     if (entry.filter.strlen()) file.AddStr("filter", entry.filter, true);
     if (entry.place >= 0) file.AddInt("place", entry.place, true);
     for (const std::string& member : entry.hiddenMembers)

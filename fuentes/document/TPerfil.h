@@ -21,9 +21,9 @@ struct TFitxPerfil {
     DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // it is listed on while its disk isn't there
-    bool main = false;                                  // the main map, or the active waypoint file
-    DString filter = {};                                // the formula that chooses a vector map's shapes
-    int place = -1;  // of maps and elevation models among each other, 0 in front; -1: as they come
+    int main = 0;  // 1: the main map, or the active waypoint file; of a set: which list is that, from 1 on
+    DString filter = {};  // the formula that chooses a vector map's shapes
+    int place = -1;       // of maps and elevation models among each other, 0 in front; -1: as they come
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -12,10 +12,41 @@ constexpr TGarminIcon kSymbols[] = {
 #include "waypoints/deviceSymbols.def"
 };
 
-constexpr std::string_view kCoursePoints[] = {"Generic",      "Summit",       "Valley",        "Water",
-                                              "Food",         "Danger",       "Left",          "Right",
-                                              "Straight",     "First Aid",    "4th Category",  "3rd Category",
-                                              "2nd Category", "1st Category", "Hors Category", "Sprint"};
+constexpr const char* kCoursePointPack = "garmin_edge.zip";
+struct CoursePointKind {
+    std::string_view name;
+    const char* inGpx = name.data();  // of the symbol with the same picture
+};
+constexpr CoursePointKind kCoursePoints[] = {{"Generic"},
+                                             {"Summit"},
+                                             {"Valley"},
+                                             {"Water", "Drinking Water"},
+                                             {"Food", "Restaurant"},
+                                             {"Danger", "Danger Area"},
+                                             {"Left"},
+                                             {"Right"},
+                                             {"Straight"},
+                                             {"First Aid", "Medical Facility"},
+                                             {"4th Category"},
+                                             {"3rd Category"},
+                                             {"2nd Category"},
+                                             {"1st Category"},
+                                             {"Hors Category"},
+                                             {"Sprint"}};
+
+TStringNomFitx PictureOf(size_t coursePoint) {
+    TStringNomFitx path = TStringNomFitx::Ret_Path_Exe();
+    path << "symbols" << kCoursePointPack << (DString() << int(coursePoint) << ".bmp");
+    return path;
+}
+
+// Whose picture it is; null: none's.
+const CoursePointKind* CoursePointOf(const char* symbol) {
+    const char* const pack = symbol ? std::strstr(symbol, kCoursePointPack) : nullptr;
+    const char* const name = pack ? TGarminIcons::PlainName(pack) : "";
+    const size_t number = std::isdigit(static_cast<unsigned char>(*name)) ? size_t(std::atoi(name)) : -1;
+    return number < std::size(kCoursePoints) ? &kCoursePoints[number] : nullptr;
+}
 
 const TGarminIcon* ByNumber(int TGarminIcon::*column, int number) {
     const auto* row = std::ranges::find(kSymbols, number, column);
@@ -54,6 +85,7 @@ const char* TGarminIcons::PlainName(const char* symbol) {
 }
 
 const char* TGarminIcons::MapSourceText(const char* symbol) {
+    if (const CoursePointKind* kind = CoursePointOf(symbol)) return kind->inGpx;
     symbol = PlainName(symbol);
     if (const TGarminIcon* row = ByText(&TGarminIcon::name, symbol)) return row->mapSource;
     return TStringNomFitx(symbol).Path_Absoluto() ? "" : symbol;
@@ -81,14 +113,25 @@ DString TGarminIcons::Busca_StrIconMLR(int code) {
 }
 
 const char* TGarminIcons::Busca_StrIconMapsource(const char* text) {
-    return NameOf(ByText(&TGarminIcon::mapSource, text), text);
+    if (const TGarminIcon* row = ByText(&TGarminIcon::mapSource, text)) return row->name;
+    static const auto kPictures = [] {
+        std::array<TStringNomFitx, std::size(kCoursePoints)> paths;
+        for (size_t i = 0; i < paths.size(); i++) paths[i] = PictureOf(i);
+        return paths;
+    }();
+    // In small letters they are the turns of our road routes.
+    const std::string_view name = text ? text : "";
+    const auto* kind = std::ranges::find(kCoursePoints, name, &CoursePointKind::inGpx);
+    return kind == std::end(kCoursePoints) ? text : kPictures[size_t(kind - kCoursePoints)].c_str();
 }
 
 int TGarminIcons::Busca_GarminCourseTCX_ID(const char* text) {
-    const auto* found = std::ranges::find(kCoursePoints, text ? text : "");
+    const std::string_view name = text ? text : "";
+    const auto* found = std::ranges::find_if(
+        kCoursePoints, [&](const CoursePointKind& kind) { return name == kind.name || name == kind.inGpx; });
     return found == std::end(kCoursePoints) ? 0 : int(found - kCoursePoints);
 }
 
 const char* TGarminIcons::Busca_GarminCourseTCX_Str(int number) {
-    return size_t(number) < std::size(kCoursePoints) ? kCoursePoints[number].data() : nullptr;
+    return size_t(number) < std::size(kCoursePoints) ? kCoursePoints[number].name.data() : nullptr;
 }

@@ -18,9 +18,11 @@ struct TGarminIcons {
     static const char* Busca_StrIconOZI(int number);
     static DString Busca_StrIconMLR(int code);  // unknown: that character
     static const char* Busca_StrIconMag(const char* code);
-    static const char* Busca_StrIconMapsource(const char* text);  // unknown: the text itself
+    // Of a point of courses, such as "Left", its picture's path; unknown: the text itself.
+    static const char* Busca_StrIconMapsource(const char* text);
 
-    // The kinds of a course's points in TCX files, 0 to 15.
+    // The kinds of a course's points in TCX files, 0 to 15. The text may also be that of a symbol in GPX
+    // files.
     static int Busca_GarminCourseTCX_ID(const char* text);
     static const char* Busca_GarminCourseTCX_Str(int number);
 };

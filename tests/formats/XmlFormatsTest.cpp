@@ -281,22 +281,34 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
                "Value>"
                "</HeartRateBpm></Trackpoint>";
     };
-    const auto track = Open(
-        "a.tcx", "<TrainingCenterDatabase><Courses><Course><Lap/><Track>" + point("00", "41") +
-                     point("10", "41.001") + point("20", "41.002") +
-                     "</Track><CoursePoint><Name>Bridge</Name><Time>2023-11-15T12:00:10Z</Time>"
-                     "<PointType>Left</PointType></CoursePoint></Course></Courses></TrainingCenterDatabase>");
+    const auto track =
+        Open("a.tcx",
+             "<TrainingCenterDatabase><Courses><Course><Name>Lake</Name><Lap/><Track>" + point("00", "41") +
+                 point("10", "41.001") + point("20", "41.002") +
+                 "</Track><Notes>Muddy</Notes><CoursePoint><Name>Bridge</Name>"
+                 "<Time>2023-11-15T12:00:10Z</Time><PointType>Left</PointType><Notes>Steep</Notes>"
+                 "</CoursePoint><CoursePoint><Name>Well</Name><Time>2023-11-15T12:00:20Z</Time>"
+                 "<PointType>Water</PointType></CoursePoint></Course></Courses></TrainingCenterDatabase>");
     ASSERT_EQ(track->NumeroPuntos(), 3);
     EXPECT_EQ(track->puntos[2].GetHRMPulso(), 99);
-    Save(*track, "b.crs");
-    EXPECT_THAT(Run("xmllint --noblanks b.crs"),
-                testing::ContainsRegex("<CoursePoint><Name>Bridge.*12:00:10Z.*>Left<"));
+    Save(*track, "b.gpx");
+    EXPECT_THAT(Run("cat b.gpx"), testing::AllOf(testing::HasSubstr("<name>Lake</name>"),
+                                                 testing::HasSubstr("<sym>Drinking Water</sym>")));
+    const auto fromGpx = Open(files / "b.gpx");
+    EXPECT_STREQ(fromGpx->puntos[1].Baliza()->GetSubString(TBaliza::Symbol),
+                 track->puntos[1].Baliza()->GetSubString(TBaliza::Symbol));
+    for (TVolGPS* saved : {track.get(), fromGpx.get()}) {
+        Save(*saved, "b.crs");
+        EXPECT_THAT(Run("xmllint --noblanks b.crs"),
+                    testing::ContainsRegex("</Track><Notes>Muddy<.*<CoursePoint><Name>Bridge"
+                                           ".*12:00:10Z.*>Left</PointType><Notes>Steep<.*>Well<.*>Water<"));
+    }
 
     track->puntos[0].Asocia_Icono_Descr("Drinking Water", "Fountain");
     track->puntos[1].Asocia_Icono_Descr("Summit", "");
     Save(*track, "c.tcx");
     EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
-                testing::ContainsRegex("<Name>Fountain<.*>Generic<.*<Name>Summit<.*>Summit<"));
+                testing::ContainsRegex("<Name>Fountain<.*>Water<.*<Name>Summit<.*>Summit<"));
 
     constexpr double kWhenDrawn = 1700049600;
     for (const double time : {0.0, kWhenDrawn}) {  // a tour that was planned elsewhere, and a drawn one

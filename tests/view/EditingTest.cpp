@@ -174,20 +174,24 @@ TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
     EXPECT_STREQ(file[2].nombre, "A");
     EXPECT_FALSE(TellOfOrder(file));
 
+    const auto firstShown = [](TBalizas& list) {
+        VectorP<TElementoGPS> shown(10, 10, false);
+        list.ObtenHijos_Adv(shown, nullptr);
+        return shown[0].nombre;
+    };
     Run(CMD_SortBy, DString() << int(CAMPO_WaypointName));
-    EXPECT_STREQ(file[0].nombre, "A");
+    EXPECT_STREQ(firstShown(file), "A");
     EXPECT_FALSE(file.Desplaza_Orden_hijo(&file[0], 2));
     EXPECT_TRUE(TellOfOrder(file));
     EXPECT_EQ(messages.size(), 1u);
     std::ofstream(docs / "b.gpx") << "<gpx><wpt lat='41' lon='2'><name>Z</name></wpt>"
                                      "<wpt lat='41' lon='2'><name>A</name></wpt></gpx>";
     auto& later = Show<TBalizas>((docs / "b.gpx").c_str());
-    VectorP<TElementoGPS> shown(10, 10, false);
-    later.ObtenHijos_Adv(shown, nullptr);
-    EXPECT_STREQ(shown[0].nombre, "A");
+    EXPECT_STREQ(firstShown(later), "A");
     EXPECT_STREQ(later[0].nombre, "Z");  // the file keeps its order
     view->SetObjetoSeleccionado(&file, -1, true);
     Run(CMD_SortBy, DString() << int(CAMPO_None));
+    EXPECT_STREQ(file[2].nombre, "A");  // as the user has put it
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
 }
 

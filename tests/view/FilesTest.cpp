@@ -1049,6 +1049,29 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
     ASSERT_TRUE(view->CloseFile(*document->Balizas().Active()));
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
+
+    const TStringNomFitx trip = (docs / "trip.gpx").c_str();
+    const auto write = [&](const char* place) {
+        std::ofstream(docs / "trip.gpx") << "<gpx><wpt lat='41' lon='2'><name>" << place
+                                         << "</name></wpt><trk><trkseg><trkpt lat='42' lon='2'/>"
+                                            "<trkpt lat='42.1' lon='2'/></trkseg></trk></gpx>";
+    };
+    write("Inn");
+    view->Ejecuta_Comanda_Obj(CMD_MakeActiveWaypointFile, Show<TConjuntoElemsGPS>(trip).ElemN(0));
+    const auto expectActive = [&](const char* when) {
+        const TBalizas* const active = document->Balizas().Active();
+        ASSERT_TRUE(active) << when;
+        EXPECT_EQ(active->padre, document->Busca_Elemento_GPS_nom(trip)) << when;
+    };
+    ASSERT_TRUE(view->Clear_All_b(true));
+    Launch();
+    expectActive("at the next start");
+    ASSERT_TRUE(view->CloseFile(*document->Busca_Elemento_GPS_nom(trip)));
+    view->Ejecuta_Comanda(CMD_Undo);
+    expectActive("closed, and back");
+    write("Another inn");
+    Show<TConjuntoElemsGPS>(trip);
+    expectActive("read again");
 }
 
 TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {

@@ -35,6 +35,15 @@ TStringNomFitx ActiveFileName() {
     return TFitxUtils::Verifica_Existencia_Archivo(translated) ? translated : name;
 }
 
+std::vector<TBalizas*> ListsOf(TElementoGPS& file) {
+    if (auto* list = dynamic_cast<TBalizas*>(&file)) return {list};
+    std::vector<TBalizas*> lists;
+    for (int i = 0; file.Tipo() == OBJ_ElementSet && i < file.Numero(); i++)
+        if (TElementoGPS* const member = file.ElemN(i))
+            std::ranges::copy(ListsOf(*member), std::back_inserter(lists));
+    return lists;
+}
+
 }  // namespace
 
 TVecBalizas::TVecBalizas(TElementoGPS* parent, bool)
@@ -48,7 +57,7 @@ TVecBalizas::~TVecBalizas() = default;
 int TVecBalizas::Anyade(TBalizas& file, DString&, int position, bool own) {
     if (own) file.SetPadre(this);
     const int added = list.Anyade(file, position, own);
-    if (own && std::exchange(file.wasActive, false)) Set_Active(&file);
+    if (std::exchange(file.wasActive, false)) Set_Active(&file);
     return added;
 }
 
@@ -70,6 +79,17 @@ TBalizas* TVecBalizas::Active() const { return list.Find(active_); }
 void TVecBalizas::Set_Active(TBalizas* file) {
     active_ = file;
     if (file) file->bits.autoguardar = !HoldsMoreThanWasRead(*file);
+}
+
+int TVecBalizas::ActiveIn(TElementoGPS& file) const {
+    const std::vector<TBalizas*> lists = ListsOf(file);
+    const auto found = std::ranges::find(lists, Active());
+    return found == lists.end() ? 0 : int(found - lists.begin()) + 1;
+}
+
+void TVecBalizas::SetActiveIn(TElementoGPS& file, int number) {
+    const std::vector<TBalizas*> lists = ListsOf(file);
+    if (number > 0 && !lists.empty()) Set_Active(lists[std::min(size_t(number), lists.size()) - 1]);
 }
 
 const TBalizas* TVecBalizas::OpenForNew() const {

@@ -21,8 +21,11 @@ public:
     void Elimina(int i) { list.Elimina(i); }
     bool HayWpts() const;  // some file has a name or a waypoint
 
-    TBalizas* Active() const;            // null: none yet
-    void Set_Active(TBalizas* file);     // one that is closed and comes back is it again
+    TBalizas* Active() const;         // null: none yet
+    void Set_Active(TBalizas* file);  // one that is closed and comes back is it again
+    // Which of an open file's lists is the active one, from 1 on; 0: none of them. A set may have several.
+    int ActiveIn(TElementoGPS& file) const;
+    void SetActiveIn(TElementoGPS& file, int number);  // its last one, if there are fewer by now
     const TBalizas* OpenForNew() const;  // where a new waypoint would go; null: that file isn't open yet
     // By hand, or for what wasn't saved: the usual file for new waypoints is it at once. Else the next start,
     // where it always is, would save its changes without a question.

@@ -167,7 +167,10 @@ bool TDatos_VarnoGPS::Conjunto_Arbol_Cierra(TElementoGPS& e) {
         return true;
     }
     if (!IsMemberOfSet(e)) return true;
-    if (Balizas().IsActiveElem(e)) Balizas().Set_Active(nullptr);
+    if (Balizas().IsActiveElem(e)) {
+        static_cast<TBalizas&>(e).wasActive = true;
+        Balizas().Set_Active(nullptr);
+    }
     if (Busca_Mapa(&e)) {
         TElementoGPS* set = e.padre;
         Mapas().Saca_Hijo(e);

@@ -179,19 +179,21 @@ void DropTooManyWaypoints(TVolGPS& track) {
 struct TGarminCoursePoint {
     TVolGPS* track;
     double time = 0;
-    DString name;
+    DString name, notes;
     int type = 0;
 
     void Lee_SubItem_XML(const TItemXML& item) {
         if (item.Nombre == "Time") time = ParseIsoTime(item.Value);
         if (item.Nombre == "Name") name = item.Value;
+        if (item.Nombre == "Notes") notes = item.Value;
         if (item.Nombre == "PointType") type = TGarminIcons::Busca_GarminCourseTCX_ID(item.Value);
     }
 
     void Link() const {
         const int index = time > 0 ? track->Posicion_TiempoI(TTemps(time), false) : -1;
-        if (track->PuntoExiste(index))
-            track->puntos[index].Asocia_Icono_Descr("garmin_edge.zip", DString() << type, name);
+        if (!track->PuntoExiste(index)) return;
+        track->puntos[index].Asocia_Icono_Descr("garmin_edge.zip", DString() << type, name);
+        track->puntos[index].Baliza()->SetSubString(TBaliza::Description, notes);
     }
 };
 
@@ -280,7 +282,7 @@ private:
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
         if (name == "Lap") return points_.StartLap(*track_), Track;
-        if (name == "CoursePoint") return coursePoints_.push_back({track_, 0, {}, 0}), CoursePoint;
+        if (name == "CoursePoint") return coursePoints_.push_back({track_, 0, {}, {}, 0}), CoursePoint;
         return name == "Track" ? Track : None;
     }
 
@@ -367,7 +369,11 @@ private:
             DropTooManyWaypoints(track);
         }
         for (const TGarminCoursePoint& coursePoint : coursePoints_) coursePoint.Link();
-        for (TVolGPS* course : courses_) ForgetPlannedTimes(*course);
+        for (TVolGPS* course : courses_) {
+            ForgetPlannedTimes(*course);
+            if (course->nombre_corto == NameForFile(source_.nombre))
+                course->nombre_corto = "";  // as we write it
+        }
         if (!waypoints_) return;
         waypoints_->defaultSymbols = plainSymbols_;
         waypoints_->EndReadGPX();
@@ -421,6 +427,11 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
     if (item.Nombre == (dialect == XmlDialect::Gpx ? "type" : "Sport")) TakeSport(*this, item.Value.View());
+    if (dialect == XmlDialect::Tcx) {
+        if (item.Nombre == "Name") nombre_corto = item.Value;
+        if (item.Nombre == "Notes")
+            comentarios.AddCommaSical("\n"), comentarios << item.Value;  // also of laps
+    }
     if (dialect != XmlDialect::Gpx || item.Nombre == "trkseg") return false;
     if (item.Nombre == "desc") return comentarios = item.Value, true;
     if (item.Nombre == "name") {

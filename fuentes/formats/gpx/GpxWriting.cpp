@@ -139,12 +139,13 @@ public:
         xml_.Close();
     }
 
-    void CoursePoint(double time, int type, const DString& name) {
+    void CoursePoint(double time, int type, const DString& name, const char* notes) {
         xml_.Open("CoursePoint");
         xml_.Text("Name", name);
         Time("Time", time);
         TcxPosition();
         xml_.Value("PointType", TGarminIcons::Busca_GarminCourseTCX_Str(type));
+        if (*notes) xml_.Text("Notes", notes);
         xml_.Close();
     }
 
@@ -543,7 +544,8 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     xml.Attribute("xsi:schemaLocation", kTcxSchemas);
     xml.Open("Courses");
     xml.Open("Course");
-    xml.Text("Name", file.Nombre().nom_fitx_sinext());
+    xml.Text("Name",
+             track.nombre_corto.strlen() ? track.nombre_corto : DString(file.Nombre().nom_fitx_sinext()));
     xml.Open("Lap");
     xml.Value("TotalTimeSeconds",
               xml.Scratch().Fixed(planned ? length / kWalk : double(track.Duracion()), 2).View());
@@ -559,6 +561,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
         if (!xml.Ok() || !progress.Step()) return EndDocument(xml, false, error, monitor);
     }
     xml.Close();
+    if (track.comentarios.strlen()) xml.Text("Notes", track.comentarios);
 
     for (const TPuntVol& point : track.puntos) {
         const TBaliza* waypoint = StoredWaypoint(point);
@@ -571,7 +574,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
             name = waypoint->GetSubString(TBaliza::Name);
             if (!name.strlen()) name = symbol;
         }
-        writer.CoursePoint(timeOf(point), type, name);
+        writer.CoursePoint(timeOf(point), type, name, waypoint->GetSubString(TBaliza::Description));
     }
     return xml.FinishOurs();
 }

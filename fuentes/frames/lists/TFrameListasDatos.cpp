@@ -17,6 +17,7 @@
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
 #include "view/tools/RoadRouteDraft.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -231,7 +232,12 @@ void TFrameListasDatos::Click_Reordena_Items(int column) {
 }
 
 void TFrameListasDatos::Reordena_Items() {
-    if (sortField_ >= 0) sort_ = std::make_unique<ListSort>(*rows_, sortField_, sortDirection);
+    const bool likeTheTree = sortField_ < 0 && kind_ == LIST_Waypoints;
+    const TEnumCampo field = likeTheTree ? OrderOfWaypointFiles() : sortField_;
+    if (field >= 0)
+        sort_ = std::make_unique<ListSort>(*rows_, field, likeTheTree ? 1 : sortDirection);
+    else if (!order_.empty())
+        Rearrange([this] { order_.clear(), places_.clear(); });
 }
 
 void TFrameListasDatos::SortEnded() {

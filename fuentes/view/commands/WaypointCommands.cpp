@@ -227,10 +227,12 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
     TElementoGPS* const list = ListToSort(call);
     if (!list || !*call.param) return;
     const int field = std::atoi(call.param);
-    TPuntoCoord centre;
-    CentreOfView(call.view, centre);
-    list->SortBy(TEnumCampo(field), kAscending, &centre);
     if (TModoOrdenarElems* order = KeptOrderOf(*list)) order->Set(field, kAscending, nullptr, 0);
+    if (list->Tipo() != OBJ_WaypointFile) {  // which is shown so, and keeps the user's own order
+        TPuntoCoord centre;
+        CentreOfView(call.view, centre);
+        list->SortBy(TEnumCampo(field), kAscending, &centre);
+    }
     call.view.Modificado_Objetos(false, list);
 }
 

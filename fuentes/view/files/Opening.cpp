@@ -400,10 +400,14 @@ void TDatosAbreArchivos::AddRead(FileToOpen& file) {
     TElementoGPS* const open = file.element;
     if (open && file.kind == OBJ_PhotoFolder) return TakeNewPhotos(file);
     if (open) document.undo.Forget(*open);
+    const int active = open ? document.Balizas().ActiveIn(*open) : 0;
     std::unique_ptr<TElementoGPS> former = open ? view_.Tool<Removals>().TakeOut(*open) : nullptr;
     if (!open || former)
         file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);
-    if (former && file.element) return view_.PostDeleteElem(*former.release());
+    if (former && file.element) {
+        document.Balizas().SetActiveIn(*file.element, active);
+        return view_.PostDeleteElem(*former.release());
+    }
     if (open) FileStamps::Recall(file.name, file.formerStamp);
     if (DString ignored; former && document.Anyade_Objeto(former.get(), ignored))
         file.element = former.release();

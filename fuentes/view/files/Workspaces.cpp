@@ -407,6 +407,9 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.ElementSets(), workspace.sets);
+    for (TFitxPerfil& entry : workspace.sets)
+        if (TElementoGPS* const set = document.Busca_Elemento_GPS_nom(entry.name))
+            entry.main = document.Balizas().ActiveIn(*set);
     List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
     for (TFitxPerfil& entry : workspace.elevations) entry.main = main && main->nombre == entry.name;
     NotePlaces(document.Mapas(), workspace);
@@ -461,9 +464,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
         if (collections[i] && !found.Lists()[i]->empty() && collections[i]->bits.visible == found.hidden[i])
             collections[i]->Modifica_Visible(!found.hidden[i]);
     // Not simply the first one: an empty active file isn't listed.
-    for (const TFitxPerfil& entry : found.waypoints)
-        if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)
-            document.Balizas().Set_Active(&document.Balizas().list[position]);
+    for (const TPerfil::Files* list : {&found.waypoints, &found.sets})
+        for (const TFitxPerfil& entry : *list)
+            if (TElementoGPS* const file = entry.main ? document.Busca_Elemento_GPS_nom(entry.name) : nullptr)
+                document.Balizas().SetActiveIn(*file, entry.main);
     Tool<NorthUp>().Forget();  // while the files were opened, all of them were shown
     KeepBackdropsBehind(*this);
     TakePlaces(document.Mapas(), found);
