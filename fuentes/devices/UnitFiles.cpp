@@ -20,6 +20,11 @@ namespace {
 
 // Whether nothing else than such an element is lost with that file: a unit may keep all kinds in one folder.
 bool MayTakeThePlace(const TElementoGPS& element, const TStringNomFitx& known) {
+    if (!element.nombre.strlen()) {  // single places go under the name of the first, as others may have done
+        const auto* const places = dynamic_cast<const TBalizas*>(&element);
+        TBalizas there;
+        if (DString error; !places || !there.Lee(known, error) || !places->Contiene(there)) return false;
+    }
     if (!known.es_extension("gpx")) return true;
     std::ifstream file(known.c_str(), std::ios::binary);
     const std::string text{std::istreambuf_iterator<char>(file), {}};
@@ -52,8 +57,7 @@ SentFile FreeName(const TElementoGPS& element, const char* fallback, const TStri
         const bool isNew = std::ranges::any_of(monitor.sentFiles, [&](const SentFile& other) {
             return other.file == taken || other.known == taken;
         });
-        if (own.strlen() && !sent.known.strlen() && !isNew && MayTakeThePlace(element, taken))
-            sent.known = taken;
+        if (!sent.known.strlen() && !isNew && MayTakeThePlace(element, taken)) sent.known = taken;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
+#include "geo/positions/Distances.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"
 #include "tracks/sections/TListaTramosVol.h"
@@ -367,8 +368,31 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     EXPECT_FALSE(waypoint.IsGeocacheFound());
 }
 
+TEST_F(Editing, WhereATrackPassesTwiceTheChosenPointStaysChosen) {
+    const TPuntoCoord place = track->puntos[40].Coord = track->puntos[20].Coord;
+    track->RecalculateTodo();
+    Paint();
+    const TPointIG mark = Pixel(place);
+    const std::pair<TElementoGPS*, int> choices[] = {{track, 40}, {&track->puntos[40], -1}};  // map, list
+    for (const auto& [chosen, point] : choices) {
+        view->SetObjetoSeleccionado(chosen, point, true);
+        Mouse().MouseMove(mark, 0, false);
+        EXPECT_EQ(view->pointedPart, 40);
+        Click(mark + TPointIG(3, 3));
+        EXPECT_EQ(view->selectedPart, 40);
+    }
+    Run(CMD_EditTrack);
+    Drag(mark, mark + TPointIG(60, 0));
+    EXPECT_TRUE(track->puntos[20].Coord == place);
+    EXPECT_NEAR(Pixel(track->puntos[40].Coord).x, mark.x + 60, 1);
+}
+
 TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
     const double length = track->Distancia_Total();
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    RunAt(0, CMD_CutTracksHere);
+    EXPECT_GT(status.strstr("first or last point"), 0) << status.c_str();
     RunAt(20, CMD_CutTracksHere);
     const TVolGPS& joined = Made<TVolGPS>(CMD_JoinTracks);
     EXPECT_NEAR(joined.Distancia_Total(), length, 1);
@@ -381,6 +405,7 @@ TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
 }
 
 TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
+    track->puntos[1].Temps += 3;  // as recorded: a steady speed would be a planned one
     const auto before = Points();
     TBaliza& waypoint = track->puntos[20].CreateWaypoint();
     const TPuntoCoord stood = waypoint.Coord;
@@ -408,6 +433,43 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_EditingTrack);
     Run(CMD_CloseTrack);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(Editing, APlannedTrackKeepsItsSpeedWhileItIsChanged) {
+    constexpr double kSpeed = 1.5;
+    track->Asigna_Fecha_Velocidad(track->Hora__Salida(), kSpeed);
+    const TStringNomFitx plan = (docs / "plan.gpx").c_str();  // which rounds places
+    DString error;
+    ASSERT_TRUE(track->GravateComo(plan, error));
+    view->CloseFile(*track);
+    track = &Show<TVolGPS>(plan);
+    Paint();
+    const auto before = Points();
+    const auto expectSteady = [&] {
+        for (int i = 1; i < track->NumeroPuntos(); i++) {
+            const TPuntVol &from = track->puntos[i - 1], &to = track->puntos[i];
+            EXPECT_NEAR(to.Temps - from.Temps, Distancia(from.Coord, to.Coord) / kSpeed, 0.1) << i;
+        }
+    };
+    RunAt(-1, CMD_EditTrack);
+    const TPointIG from = Pixel(track->puntos[20].Coord);
+    Drag(from, {from.x + 60, from.y});
+    expectSteady();
+    view->Key_Delete();
+    expectSteady();
+    Run(CMD_AppendPoints);
+    Click({100, 100});
+    ASSERT_EQ(track->NumeroPuntos(), int(before.size()));
+    expectSteady();
+    const auto after = Points();
+    for (int step = 0; step < 3; step++) Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    for (int step = 0; step < 3; step++) Run(CMD_Redo);
+    EXPECT_EQ(Points(), after);
+    view->Aborta();
+    for (const int i : {3, 4}) track->puntos[i].Estado.selected = true;
+    RunAt(7, CMD_DeleteSelectedPoints);
+    expectSteady();
 }
 
 TEST_F(Editing, ATrackGrowsAtItsEndWhateverPointIsSelected) {
@@ -445,6 +507,7 @@ TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
     constexpr int kPoints = 30000;
     track = &Show<TVolGPS>(SavedTrack("long.trk", kPoints));
     for (TPuntVol& point : track->puntos) point.SetAltura(100);
+    track->puntos[1].Temps += 3;
     track->RecalculateTodo();
     const auto before = Points();
     RunAt(-1, CMD_EditTrack);

@@ -88,15 +88,17 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         return void(MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error));
     // "Several files have waypoints. Send them all...", "To send one file, select it first."
     if (!MaySendAll(*this, int(files.size()), texts[22133], texts[22134])) return;
-    TBalizas all;
+    const TProtocolos::LivePause pause;
+    TProtocolos::Sending sending;
     std::vector<TElementoGPS*> sent;
-    for (const FileWithWaypoints& one : files) {
-        for (const TBaliza* waypoint : one.waypoints) all.Anyade() = *waypoint;
+    for (const FileWithWaypoints& one : files) {  // each under its name, by which the GPS knows it again
+        TBalizas waypoints;
+        for (const TBaliza* waypoint : one.waypoints) waypoints.Anyade() = *waypoint;
+        waypoints.nombre = one.file->nombre;
+        if (!Protocolo.Enviar_Balizas(waypoints)) return;
         sent.push_back(one.file);
     }
-    // A list that is no file mustn't bear the name of one, under which the GPS may have another.
-    all.nombre = sent.size() == 1 ? sent[0]->nombre : TStringNomFitx();
-    if (Protocolo.Enviar_Balizas(all)) TellSent(*this, sent);
+    if (sending.End()) TellSent(*this, sent);
 }
 
 // A receiver takes only the waypoints of a route, whatever it is connected by.

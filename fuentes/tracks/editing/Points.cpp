@@ -5,6 +5,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
 #include "tracks/editing/PointWaypoints.h"
+#include "tracks/editing/TrackTools.h"
 
 namespace {
 
@@ -273,9 +274,11 @@ int TVolGPS::DeleteSelectedPoints() {
     const auto selected = [](const TPuntVol& point) { return point.Estado.selected; };
     if (std::ranges::none_of(puntos, selected)) return 0;
     const auto goes = [&](int i) { return selected(puntos[i]); };
+    const double speed = SteadySpeed(*this);
     MoveWaypointsOff(*this, goes);
     const int count = RemovePoints(goes);
     FinishRemoval(*this);
+    if (speed > 0 && puntos.Numero()) Retime(*this, 0, puntos.Numero() - 1, speed);
     return count;
 }
 

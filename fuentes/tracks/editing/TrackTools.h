@@ -17,6 +17,14 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
 // none.
 bool IsRecorded(const TVolGPS& track);
 
+// Of a planned track, whose times all follow from one speed; else 0. It looks no further than to the first
+// point that doesn't.
+double SteadySpeed(const TVolGPS& track);
+
+// At that speed from the first point's time on; the points behind keep their spacing.
+void Retime(TVolGPS& track, int first, int last, double speed);
+void ShiftTimes(TVolGPS& track, int first, double seconds);  // of all points from that one on
+
 // What was written about another track that becomes a part of this one, and the files attached to it, unless
 // this one has them already. Its notes come behind the own ones, or before them.
 void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end);

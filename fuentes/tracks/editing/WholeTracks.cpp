@@ -115,7 +115,26 @@ double MetresTo(const TPuntVol& point, const TPuntVol& before) {
     return std::max(placed ? Distancia(before.Coord, point.Coord) : point.DistAcum - before.DistAcum, 0.0);
 }
 
-// At a steady speed from the first point's time on; the points behind keep their spacing.
+}  // namespace
+
+// ---- Steady speed
+
+double SteadySpeed(const TVolGPS& track) {
+    constexpr double kRounding = 1, kShare = 0.001;  // seconds, and of the time so far: files round places
+    const double duration = track.Duracion();
+    if (track.sin_fecha || duration <= 0) return 0;
+    double metres = 0, least = kLeastSpeed, most = INFINITY;
+    for (int i = 1; i < track.NumeroPuntos(); i++) {
+        metres += MetresTo(track.puntos[i], track.puntos[i - 1]);
+        const double seconds = track.puntos[i].Temps - track.puntos[0].Temps;
+        const double slack = kRounding + kShare * seconds;
+        least = std::max(least, metres / (seconds + slack));
+        if (seconds > slack) most = std::min(most, metres / (seconds - slack));
+        if (!(least <= most)) return 0;
+    }
+    return metres / duration;
+}
+
 void Retime(TVolGPS& track, int first, int last, double speed) {
     const double former_end = track.puntos[last].Temps;
     double time = track.puntos[first].Temps;
@@ -124,13 +143,15 @@ void Retime(TVolGPS& track, int first, int last, double speed) {
         track.puntos[i].Temps = time;
         track.puntos[i].VelSuelo = 0;  // the recorded one would hide the new
     }
-    for (TPuntVol& point : track.puntos.Block().subspan(last + 1)) point.Temps += time - former_end;
+    ShiftTimes(track, last + 1, time - former_end);
+}
+
+void ShiftTimes(TVolGPS& track, int first, double seconds) {
+    for (TPuntVol& point : track.puntos.Block().subspan(first)) point.Temps += seconds;
     for (TPuntVol& point : track.puntos)
         if (point.Baliza()) point.Baliza()->Temps = point.Temps;
     track.TeModifique();
 }
-
-}  // namespace
 
 // ---- Copies
 

@@ -186,7 +186,9 @@ CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode
 // ---- Cutting, joining, converting
 
 void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& track, int point) {
-    if (point == 0 || point == track.NumeroPuntos() - 1) return;
+    // "A track can't be cut at its first or last point."
+    if (point == 0 || point == track.NumeroPuntos() - 1)
+        return call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21914], true);
     auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
     rest->Set_Color_Aleatorio();

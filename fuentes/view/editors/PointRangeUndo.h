@@ -11,8 +11,9 @@ class TEditTrack;
 // long the track is, and of one more at each end, which may inherit a section or a break.
 class PointRange {
 public:
-    // Before `removed` points from `first` on give way to `added` ones.
-    PointRange(TVolGPS& track, int first, int removed, int added);
+    // Before `removed` points from `first` on give way to `added` ones. With `shifts` the times of those
+    // behind follow.
+    PointRange(TVolGPS& track, int first, int removed, int added, bool shifts);
 
     // Its points go into the track, and it keeps those that stood there: again, and the change is back.
     // False: the track is gone, or has another length by now.
@@ -28,6 +29,7 @@ private:
     int first_;
     int count_, total_;  // of the range and of the track, as they are expected there
     int after_;          // points kept behind the changed ones: one, or none at the track's end
+    bool shifts_;
     PointBlock kept_{nullptr};
 };
 

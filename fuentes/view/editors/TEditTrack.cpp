@@ -8,6 +8,7 @@
 #include "tracks/TrackCache.h"
 #include "tracks/analysis/PointsReplaced.h"
 #include "tracks/editing/PointWaypoints.h"
+#include "tracks/editing/TrackTools.h"
 #include "view/commands/Edits.h"
 #include "view/commands/PointDeletion.h"
 #include "view/editors/PointRangeUndo.h"
@@ -129,7 +130,7 @@ void TEditTrack::Reach(const TPointIG& pixel, bool withSelection) {
     const TVolGPS* const track = Track();
     float distance = kPickPixels;
     int point = -1;
-    if (!track || !IsLong(*track) ||
+    if (!track || !IsLong(*track) || view_.Tool<LineEditor>().LiesOnSelectedPoint(pixel) ||
         (!track->PickPoint(view_.idc, pixel, distance, point) &&
          !track->PickSegment(view_.idc, pixel, distance, point)))
         return;
@@ -193,8 +194,12 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
     const CompleteEdit complete(view_.Datos().undo, track);
     const auto [begin, end] =
         removed > added ? WithNewPlaces(track, first, first + removed) : std::pair(first, first + removed);
-    Remember(std::make_unique<PointRange>(track, begin, end - begin, end - begin - removed + added));
+    const double speed = SteadySpeed(track);
+    Remember(
+        std::make_unique<PointRange>(track, begin, end - begin, end - begin - removed + added, speed > 0));
     edit();
+    if (speed > 0 && track.NumeroPuntos())
+        Retime(track, std::max(first - 1, 0), std::min(first + added, track.NumeroPuntos() - 1), speed);
     view_.Modificado_Objetos(false, &track);
     return true;
 }

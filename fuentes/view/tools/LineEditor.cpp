@@ -191,9 +191,20 @@ bool LineEditor::GroundAt(const TPointIG& p, TPuntoCoord& place) {
     return true;
 }
 
+bool LineEditor::LiesOnSelectedPoint(const TPointIG& p) const {
+    constexpr int kMark = 4;  // pixels; half of what is painted there
+    TPointIG mark;
+    const TPolilineaCoords* const line = lines ? lines->Selected() : nullptr;
+    return line && line->puntos.Existe(lines->punto_ini_sel) &&
+           view_.idc.cvar(line->ShownVertex(lines->punto_ini_sel), mark) && std::abs(p.x - mark.x) <= kMark &&
+           std::abs(p.y - mark.y) <= kMark;
+}
+
+// Another point of the line may lie below the mark of the selected one, as on the way back.
 LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p) {
     TPuntoCoord place;
     if (!lines || !view_.GetCoordsPantallaSuperf(p, place)) return {};
+    if (LiesOnSelectedPoint(p)) return {lines->linea_sel, lines->punto_ini_sel};
     TDatosBuscarPunto search = SearchIn(view_.idc);
     lines->Localiza_Polilinea(place, search, kUsersTolerance, float(view_.idc.EscalaMpix()));
     return {search.idx_poli, search.idx_punto, search.idx_segmento};

@@ -68,6 +68,7 @@ public:
     void Click(const TPointIG& p, bool grabbed, int tool);
     void CtrlRelease(const TPointIG& p);
     void ShiftRelease(const TPointIG& p);
+    bool LiesOnSelectedPoint(const TPointIG& p) const;
     // Selects the line and point at the pixel; `add`: toggles the line in the multiple selection.
     bool Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add);
     void SelectInRectangle(const TRectIG& pixels);

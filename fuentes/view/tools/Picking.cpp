@@ -13,6 +13,7 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/painting/TrackPins.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/ViewMouse.h"
@@ -33,8 +34,14 @@ bool LiesOnLine(const TVolGPS& track, const IDCcoord& idc, const TPointIG& pixel
     return true;
 }
 
-// The visible track with a waypoint there, or with a point within the tolerance, or else with a segment,
-// which its later point names. The texts of waypoints cover no line.
+// The mark of the chosen point covers what else passes there.
+bool LiesOnMark(TVolGPS& track, const IDCcoord& idc, const TPointIG& pixel, int chosen) {
+    track.Calcula_pant(idc);
+    return distancia(track.PuntoPantalla(chosen).vec2D(), pixel.vec2D()) < kTrackPointReach;
+}
+
+// The visible track whose chosen point is there, or a waypoint, or a point within the tolerance, or else a
+// segment, which its later point names. The texts of waypoints cover no line.
 TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pixel, int& point) {
     VectorP<TElementoGPS> painted(10, 100, false);
     view.Datos().GetElemsPintar(OBJ_Track, painted);
@@ -46,8 +53,12 @@ TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pix
             tracks, [&](TVolGPS* t) { return (point = PickPin(*t, view.idc, pixel, withTexts)) >= 0; });
         return track != tracks.end() ? *track : nullptr;
     };
+    view.Verifica_Objetos_SenySelec();
+    const CommandCall call{.view = view, .id = {}, .element = view.Datos().selected};
+    const auto selected = std::ranges::find(tracks, TrackOf(call));
+    if (selected != tracks.end() && LiesOnMark(**selected, view.idc, pixel, PointOf(call)))
+        return point = PointOf(call), *selected;
     if (TVolGPS* const track = pinned(false)) return track;
-    const auto selected = std::ranges::find(tracks, view.Datos().selected);
     if (selected != tracks.end() && LiesOnLine(**selected, view.idc, pixel, point)) return *selected;
     for (const auto pick : {&TVolGPS::PickPoint, &TVolGPS::PickSegment}) {
         float distance = Config->PickTolerancePixels;

@@ -1,8 +1,11 @@
+#include <set>
+
 #include "StorageElements/StatusReport.h"
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "devices/TListaProtocolos.h"
 #include "document/folders/TManagerFiles.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
@@ -11,6 +14,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/TestServer.h"
+#include "view/commands/ReceiverCommands.h"
 #include "view/storage/WithDevices.h"
 
 namespace {
@@ -245,6 +249,36 @@ TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
     }
     EXPECT_THAT(messages, testing::Each(HasSubstr("copied"))) << "each is there, with no question";
     for (const char* name : {"Spring.gpx", "Bridge.gpx"}) EXPECT_TRUE(exists(volumes / "GARMIN/GPX" / name));
+}
+
+TEST_F(Storage, WaypointsSentAgainReplaceThoseOnTheGarminDisk) {
+    TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
+    ASSERT_TRUE(disk);
+    const auto files = [&] {
+        std::set<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(volumes / "GARMIN/GPX"))
+            names.insert(file.path().filename());
+        return names;
+    };
+    answer = ANSWER_Yes;
+    TBalizas& mine = Show<TBalizas>(SavedWaypoints("mine.wpt"));
+    Show<TBalizas>(SavedWaypoints("huts.wpt"));
+    view->SetObjetoSeleccionado(nullptr, -1, true);
+    for (const int sending : {1, 2}) {
+        messages.clear();
+        view->Ejecuta_Comanda_ObjD(CMD_SendWaypointsToGps);
+        EXPECT_THAT(messages, testing::Contains(HasSubstr("Replace them?")).Times(sending - 1));
+        EXPECT_THAT(files(), testing::ElementsAre("huts.gpx", "mine.gpx"));
+    }
+
+    // Single ones replace only a file that holds no others.
+    TElementoGPSMultipleProps selection;
+    for (TBaliza& waypoint : mine) selection.elems.Anyade(waypoint);
+    for (int sending = 0; sending < 2; sending++) SendSelectedWaypointsToGps(*view, selection);
+    EXPECT_THAT(files(), testing::ElementsAre("A.gpx", "huts.gpx", "mine.gpx"));
+    for (int sending = 0; sending < 2; sending++) view->Ejecuta_Comanda_Obj(CMD_SendWaypointToGps, &mine[0]);
+    EXPECT_THAT(files(), testing::ElementsAre("A-2.gpx", "A.gpx", "huts.gpx", "mine.gpx"));
+    EXPECT_THAT(Text(volumes / "GARMIN/GPX/A.gpx"), HasSubstr("<name>C<"));
 }
 
 TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {
