@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "elements/EachOf.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/archives/Zip.h"
+#include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
 #include "formats/gpx/XmlSink.h"
@@ -38,9 +42,11 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
             itsOwn.Set_nom_fitx_sinext(base);
         add(LossesOf(member, itsOwn, options));
         if (member.Tipo() == OBJ_Map && !severalFiles) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
-        // "routes", which KML has as places and a line
-        if (member.Tipo() == OBJ_Route && !severalFiles && !file.es_extension("GPX"))
-            add(PtrIdiomaDef->DudazUZI[20241]);
+        if (member.Tipo() != OBJ_Route || severalFiles || file.es_extension("GPX")) continue;
+        add(PtrIdiomaDef->DudazUZI[20241]);  // "routes", which KML has as places and a line
+        VectorS<TStringNomFitx> own, attached;
+        member.Lista_Todos_Archivos(own, attached);
+        if (attached.Numero()) add(PtrIdiomaDef->DudazUZI[20220]);  // "attached files"
     }
     // "parts of the file that this program doesn't read"
     if (set.Tipo() == OBJ_ElementSet && !file.es_extension("GPX") && file == set.nombre && !IsOurExport(file))
@@ -51,6 +57,16 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
         all << name.c_str();
     }
     return all;
+}
+
+// `<img src="images/my%20hut.jpg">`
+bool QuotesOneOf(const std::set<std::string_view>& names, DString text) {
+    text.Sustituye("'", "\"");
+    for (const auto part : std::views::split(text.View(), '"')) {
+        const std::string address = std::string(kFileScheme) + std::string(part.begin(), part.end());
+        if (names.contains(PathOf(address.c_str()).View())) return true;
+    }
+    return false;
 }
 
 // Only such a one can be named by a MAP file, which is for other programs. A tiled set has no file of its
@@ -92,4 +108,21 @@ DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* option
         default:
             return {};
     }
+}
+
+bool ShowsArchivedFiles(TElementoGPS& e) {
+    for (TElementoGPS* one : OneByOne(e)) {
+        const TElementoGPS* const file = one->GetPersistentElem();
+        VectorS<DString> entries;
+        if (!file || !file->nombre.es_extension("KMZ") || !GetListaZip(file->nombre, entries)) continue;
+        std::set<std::string_view> names;
+        for (const DString& entry : entries) names.insert(entry.View());
+        if (const auto* const track = dynamic_cast<const TVolGPS*>(one);
+            track && QuotesOneOf(names, track->comentarios))
+            return true;
+        if (const auto* const list = dynamic_cast<const TBalizasBase*>(one))
+            for (const TBaliza& waypoint : *list)
+                if (QuotesOneOf(names, waypoint.GetSubString(TBaliza::Description))) return true;
+    }
+    return false;
 }

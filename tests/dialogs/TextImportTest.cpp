@@ -34,6 +34,12 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
         {"-3°30'", -3.5}, {"N 41° 30,600", 41.51}, {"W 003 30 36", -3.51}, {"41 30.6", 41.51},
         {"", {}},         {"X_WGS84", {}},         {"East", {}},           {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
+    for (const auto& [grouped, value] : {std::pair("4.241.981,50", 4241981.5),
+                                         {"4,241,981.50", 4241981.5},
+                                         {"439 068,25", 439068.25},
+                                         {"2'600'000", 2600000},
+                                         {"41.123.456", 41.123}})
+        EXPECT_EQ(TextTable::Coordinate(grouped), value) << grouped;
     for (const char* fromWebPage : {"-3°\u00A030'", "\u22123,5", "3°\u202F30′\u2009S"})
         EXPECT_EQ(TextTable::Coordinate(fromWebPage), -3.5) << fromWebPage;
 }

@@ -7,6 +7,7 @@
 #include "document/TPerfil.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/TElementoGPSMultipleProps.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
@@ -505,6 +506,41 @@ TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
         AskAboutLosses(both, (folder / name).c_str());
         EXPECT_EQ(messages.size(), *asked ? 1u : 0u) << name;  // KML is an export
         EXPECT_THAT(messages, testing::Each(testing::HasSubstr(asked)));
+    }
+}
+
+TEST_F(Savers, TellThatFilesStayBehindWhereverTheyGo) {
+    const auto asked = [&](TElementoGPS& e, const char* name) {
+        messages.clear();
+        AskAboutLosses(e, (folder / name).c_str());
+        return messages.empty() ? std::string() : messages[0];
+    };
+    const auto onlyFiles = testing::HasSubstr("lose: attached files.\r");
+    const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", kSmall));
+    EXPECT_EQ(asked(*track, "a.kmz"), "");
+    track->puntos[1].CreateContenedor()->Anyade_Archivo("/photos/hut.jpg", "", TipoCont_Default);
+    for (const char* name : {"a.kmz", "a.kml", "a.tcx"}) EXPECT_THAT(asked(*track, name), onlyFiles);
+    EXPECT_EQ(asked(*track, "a.gpx"), "");
+    ASSERT_TRUE(track->GravateComo((folder / "a.kml").c_str(), error)) << error.c_str();
+    EXPECT_THAT(Lee(folder / "a.kml"), testing::HasSubstr("<name>hut.jpg</name>"));
+
+    // Pictures in the archive that a place shows, but not those that are only its symbols.
+    for (const auto& [text, lost] : {std::pair("&lt;img src='images/my%20hut.jpg'&gt;", true),
+                                     {"&lt;img src=\"http://localhost/images/my%20hut.jpg\"&gt;", false},
+                                     {"Hut", false}}) {
+        const std::string document = std::string("<kml><Document><Placemark><name>Hut</name><description>") +
+                                     text +
+                                     "</description><Point><coordinates>2,41</coordinates></Point>"
+                                     "</Placemark></Document></kml>";
+        const TStringNomFitx file = (folder / (lost ? "shown.kmz" : "plain.kmz")).c_str();
+        TZipWrite zip;
+        ASSERT_TRUE(zip.Create(file, error) &&
+                    zip.AddFile("doc.kml", document.data(), int(document.size()), error) &&
+                    zip.AddFile("images/my hut.jpg", "x", 1, error) && zip.CloseCreate(&error));
+        TBalizas places;
+        ASSERT_TRUE(places.Lee(file, error)) << error.c_str();
+        for (const char* name : {"b.kmz", "b.gpx"})
+            EXPECT_THAT(asked(places, name), lost ? testing::Matcher<std::string>(onlyFiles) : "") << text;
     }
 }
 

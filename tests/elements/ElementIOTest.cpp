@@ -300,8 +300,9 @@ TEST_F(TestElemsIO, OpensFiles) {
 
 TEST_F(TestElemsIO, ExportsTables) {
     File track(F("a.trk").c_str(), OBJ_Track), waypoints(F("a.wpt").c_str(), OBJ_WaypointFile);
-    for (File* e : {&track, &waypoints}) e->Point(45, 22.5, "Home, sweet\r\nhome").Point(-90, -45, "Sea");
-    const std::string one = "45.0000000,22.5000000,Home  sweet  home", two = "-90.0000000,-45.0000000,Sea";
+    for (File* e : {&track, &waypoints}) e->Point(45, 22.5, "\"Home\", sweet\r\nhome").Point(-90, -45, "Sea");
+    const std::string home = "\"\"\"Home\"\", sweet\r\nhome\"", one = "45.0000000,22.5000000," + home,
+                      two = "-90.0000000,-45.0000000,Sea";
     const std::string bom = "\xEF\xBB\xBF";
     chosen = F("t.csv");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
@@ -319,7 +320,7 @@ TEST_F(TestElemsIO, ExportsTables) {
     };
     ProyeccionExport.Set_Proyeccion("UTM 31N");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
-    EXPECT_EQ(Lee(chosen), bom + "Home  sweet  home\r\nSea\r\n");
+    EXPECT_EQ(Lee(chosen), bom + home + "\r\nSea\r\n");
     ElemsIO.ChooseFields = [](TCampos&, const TCampos&) { return false; };
     PutFile(chosen, "old");
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_Como(track));
@@ -330,6 +331,11 @@ TEST_F(TestElemsIO, ExportsTables) {
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV("/dev/full", track, {}));
     EXPECT_EQ(messages.size(), 2u);
+
+    File mixed(F("a.gpx").c_str(), OBJ_ElementSet);
+    mixed.Point(0, 0, "Home").hijos.Anyade(new File("t", OBJ_Track));
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_Como(mixed));
+    EXPECT_THAT(messages.back(), HasSubstr("t.csv can't hold waypoints, routes and tracks together"));
 }
 
 TEST_F(TestElemsIO, ProposesAProjectionForTheKindOfFile) {

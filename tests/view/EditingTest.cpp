@@ -961,13 +961,17 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     schema.projection.Set_unidad_z(UNI_Foot);
     ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
     const std::string feet = (docs / "feet.csv").string() + "|" + (docs / "schema.xml").string();
-    EXPECT_NEAR(Made<TVolGPS>(CMD_ImportTracks, feet.c_str()).puntos[0].Altura(), 304.8, 0.01);
-    schema.fields.Vacia();
-    for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, TSchemaImportDataGPS::kIgnored,
-                             TSchemaImportDataGPS::kIgnored, CAMPO_WaypointAltitude})
-        schema.fields.Anyade(field);
-    ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
-    EXPECT_NEAR(Made<TBalizas>(CMD_ImportWaypointsFromText, feet.c_str())[0].Coord.alt, 304.8, 0.01);
+    for (const auto altitude : {CAMPO_GpsAltitude, CAMPO_NavAltitudeAboveSeaLevel, CAMPO_WaypointAltitude,
+                                CAMPO_WaypointAltitudeAboveSeaLevel}) {
+        schema.fields.EliminaUltim();
+        schema.fields.Anyade(altitude);
+        ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
+        const bool ofTrack = altitude == CAMPO_GpsAltitude || altitude == CAMPO_NavAltitudeAboveSeaLevel;
+        EXPECT_NEAR(ofTrack ? Made<TVolGPS>(CMD_ImportTracks, feet.c_str()).puntos[0].Altura()
+                            : Made<TBalizas>(CMD_ImportWaypointsFromText, feet.c_str())[0].Coord.alt,
+                    304.8, 0.01)
+            << altitude;
+    }
     const int tracks = document->Tracks().Numero(), lists = document->Balizas().Numero();
     Run(CMD_Undo);  // the last import, and no other
     EXPECT_EQ(document->Tracks().Numero(), tracks);

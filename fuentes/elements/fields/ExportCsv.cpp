@@ -18,10 +18,11 @@ static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children) {
     e.ObtenHijos_Adv(children, &p);
 }
 
-// Nothing is quoted: what would end a value or line becomes a blank.
+// In quotes only if something in it would end the value or the line.
 static void AddValue(DString& line, DString& text) {
-    for (const char c : {',', '\r', '\n'}) text.Sustituye(c, ' ');
-    line << text;
+    const char* const quote = text.strchrs(0, ",\"\r\n") < 0 ? "" : "\"";
+    text.Sustituye("\"", "\"\"");
+    line << quote << text << quote;
 }
 
 static void AddCoordinates(DString& line, TPuntoCoord p, const TProyeccion& projection) {
@@ -45,6 +46,11 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& name, TElementoGPS& e, bool ask) 
     VectorP<TElementoGPS> children(100, 100, false);
     ListChildren(e, children);
     if (!children.Existe(0)) return false;
+    bool isMixed = false;
+    for (const TElementoGPS& child : children) isMixed |= child.Tipo() != children[0].Tipo();
+    if (e.Tipo() == OBJ_ElementSet && isMixed)
+        // "%s can't hold waypoints, routes and tracks together..."
+        return TellFailure(DString().Dsprintf(PtrIdiomaDef->DudazUZI[20234], name.nom_fitx_ext().c_str()));
     TCampos available;
     children[0].Obten_Campos_Props(available);
     available.Cancela_Forma_Arbol();

@@ -13,6 +13,10 @@ class TElementoGPS;
 using LossesFunction = DString (*)(TElementoGPS& e, const TStringNomFitx& file, const char* options);
 inline LossesFunction Losses = nullptr;
 
+// Whether its texts show files out of the archive from which it was read. No other file gets them.
+using ShowsArchivedFunction = bool (*)(TElementoGPS& e);
+inline ShowsArchivedFunction ShowsArchived = nullptr;
+
 // The dialog that lists the formats in which the element can be saved, and no others.
 using SaveDialogFunction = ETipoArchivo (*)(TElementoGPS& e);
 inline SaveDialogFunction SaveDialogOf = nullptr;
@@ -25,8 +29,8 @@ inline DString LostInFile(TElementoGPS& e, const TStringNomFitx& file, const cha
 
 DString LossText(const TStringNomFitx& file, const DString& lost);  // the sentence for that
 
-// About a file that is to be the element's own. Answers ANSWER_Yes to write it, also when nothing would be
-// lost; ANSWER_No to choose another name.
+// About a file that is to be the element's own; about an export only when attached files stay behind. Answers
+// ANSWER_Yes to write it, also when nothing would be lost; ANSWER_No to choose another name.
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
 
 // The open element that was read from a file, or null.

@@ -195,7 +195,10 @@ static std::string LossIn(const TStringNomFitx& file, const DString& lost) {
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
     const bool anyKeepsIt =
         std::ranges::any_of(EachOf(e), [&](TElementoGPS* one) { return BecomesOwn(*one, file); });
-    const DString lost = anyKeepsIt ? LostInFile(e, file, options) : DString();
+    const DString files = PtrIdiomaDef->DudazUZI[20220];  // "attached files"
+    DString lost = LostInFile(e, file, options);
+    if (lost.strstr(files) < 0 && ShowsArchived && ShowsArchived(e)) lost.AddCommaSical(", "), lost << files;
+    if (!anyKeepsIt) lost = lost.strstr(files) < 0 ? DString() : files;
     if (!lost.strlen()) return ANSWER_Yes;
     // "Save it all the same?..."
     return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"

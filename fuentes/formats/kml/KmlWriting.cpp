@@ -1,4 +1,5 @@
 #include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
 #include "files/archives/TZipWrite.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
@@ -46,7 +47,10 @@ private:
 
     void AnyadePlacemark_Wpt(const TBaliza& waypoint) {
         xml_.Open("Placemark");
-        xml_.Text("name", waypoint.GetSubString(TBaliza::Name));
+        DString name = waypoint.GetSubString(TBaliza::Name);
+        if (!name.strlen() && waypoint.TieneHijos())
+            name = waypoint.Contenedor->fitxers[0].nombre.nom_fitx_ext();
+        xml_.Text("name", name);
         if (const char* url = waypoint.GetURL(); *url) {
             TItemXML link("atom:link");
             link.AddStr("href", url, true);

@@ -43,7 +43,8 @@ void SetTime(TBaliza& waypoint, const TCampos& fields, const Values& values, boo
 
 void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char decimal) {
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
-        field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || IsTime(field) || text.empty())
+        field == CAMPO_CoordUtmZone || TSchemaImportDataGPS::IsAltitude(field) || IsTime(field) ||
+        text.empty())
         return;
     const bool isName = field == CAMPO_WaypointName, isText = isName || field == CAMPO_WaypointDescription;
     TValCampo value;

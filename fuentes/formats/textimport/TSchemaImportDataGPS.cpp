@@ -20,6 +20,10 @@ bool IsNorth(const DString& zone, const TProyeccion& projection) {
     return !(zone.is_numeric() ? projection.Get_Zona_UTM() : TZona(zone)).Es_Sur();
 }
 
+bool IsAltitudeOfWaypoint(TEnumCampo column) {
+    return column == CAMPO_WaypointAltitude || column == CAMPO_WaypointAltitudeAboveSeaLevel;
+}
+
 bool DesktopHasMonthFirst() {
     const bool neutral = *setlocale(LC_TIME, nullptr) == 'C';  // which is of no country
     return !neutral && std::string_view(nl_langinfo(D_FMT)).starts_with("%m");
@@ -33,7 +37,7 @@ TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_ImportScheme, nu
 }
 
 bool TSchemaImportDataGPS::IsAltitude(TEnumCampo column) {
-    return column == CAMPO_WaypointAltitude || column == CAMPO_GpsAltitude ||
+    return IsAltitudeOfWaypoint(column) || column == CAMPO_GpsAltitude ||
            column == CAMPO_BarometricAltitude || column == CAMPO_NavAltitudeAboveSeaLevel;
 }
 
@@ -45,7 +49,7 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
         if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordUtmZone) place.zona = Text(values[i]);
-        if (field == CAMPO_WaypointAltitude && !values[i].empty())
+        if (IsAltitudeOfWaypoint(field) && !values[i].empty())
             altitude = TextTable::Number(values[i], DecimalMark(values));
     }
     if (!x || !y || projection.Es_NULL()) return {};

@@ -24,7 +24,8 @@ public:
     static void Split(std::string_view line, std::string_view separators, std::string_view inner,
                       std::vector<std::string_view>& values);
     static std::string_view Unquoted(std::string_view value);  // and without blanks around it
-    // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
+    // A number with "." or "," before its decimals, maybe with marks between its thousands, or an angle with
+    // its hemisphere; none for words.
     static std::optional<double> Coordinate(std::string_view value);
     // Its leading number, which may have marks between its thousands. `decimal`: the mark before the decimals
     // of others in its row, or 0.

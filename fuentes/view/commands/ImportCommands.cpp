@@ -52,8 +52,6 @@ void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const T
         TTemps time(point.Temps.segs);
         if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time, monthFirst))
             point.Temps = time.Segs1970();
-    } else if (field == CAMPO_NavAltitudeAboveSeaLevel) {
-        point.SetAlturaGPS(float(value.valor + Calcula_Altura_Geoide(point.Coord)));
     } else {
         DString error;
         point.Modifica_Campo_Global2(field, value, error);
