@@ -12,6 +12,7 @@ enum AddressSearchFlags : int {
     SEARCH_ByWords = 16,     // where no street or town is called as typed, its words may begin those of one
     SEARCH_ByLetters = 32,   // and short ones may leave letters out: "Blvd"
     SEARCH_WholeNames = 64,  // only streets whose last word was typed, at least its beginning
+    SEARCH_Branches = 128,   // each branch of a place is listed by itself
 };
 // How a street is sought by what people type: each way only where those before it have found nothing.
 inline constexpr int kWaysToFindStreets[] = {0, SEARCH_ByWords, SEARCH_ByLetters};

@@ -28,7 +28,6 @@
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
-#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
 namespace {
@@ -38,7 +37,7 @@ constexpr std::string_view kKeysOfTrackFigures[] = {
     "TrackLegTimeInterval",         "TrackLegMode",     "Metodo_Energia_Estimada",
     "Altitude_Mode_Baro_GPS_2"};
 constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type",
-                                               "Algorithm_Shortest_Route"};
+                                               "Algorithm_Shortest_Route", "Params_Shortest_Route"};
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
                                                "Salto_Color_Todo_DEM", "Hypsometric_Colors",
                                                "DrawMapsShadingRelief"};
@@ -105,9 +104,8 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     bool known = false;
     const auto store = [&] { known = TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text); };
     const bool isOfRouting = DatosC && std::ranges::count(kKeysOfRouting, name);
-    isOfRouting ? ChangeRoutingOptions(*this, store) : store();
+    isOfRouting ? ChangeWayOfTravelling(*this, store) : store();
     if (!known) return false;
-    if (isOfRouting) PlanSelectedRouteAgain(*this);
     if (name == "Pintar_Curvas_Nivel_DEM") ProposeContourStep();
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {

@@ -461,17 +461,25 @@ TEST_F(Lists, MapsAreListedAsTheyLieOnEachOther) {
 // "Weston" is a village of Bath, without streets of its own; "Norton" lies far from it.
 struct BathMap : CountryMap {
     explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
-    int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
+    int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int, DString&,
                          const TPuntoCoord&) override {
         if (asked.poi_name == "Pump Room") {
-            for (const double latitude : {41.51, 41.9}) {
+            for (const double latitude : {41.51, 41.5101, 41.9}) {  // once as its building
                 auto* room = new TGeoCode(asked);
                 room->country = "UK", room->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
                 results.Anyade(room);
             }
             return 2;
         }
-        const bool street = (asked.street == "Mill Lane" || asked.street == "UK") && asked.city == "Bath";
+        const bool street = (asked.street == "Mill Lane" || asked.street == "UK" ||
+                             (asked.street == "Old Lane" && flags & SEARCH_ByWords)) &&
+                            asked.city == "Bath";
+        if (asked.postcode == "9490" && asked.city.strlen() &&
+            asked.street == "Bath") {  // whatever the town is called
+            auto* other = new TGeoCode(asked);
+            other->city = "Bath", other->street = "Bathwick Hill";
+            return results.Anyade(other), 1;
+        }
         if (asked.street == "Mill Lane" && !asked.city.strlen())
             return results.Anyade(new TGeoCode(asked)), 1;
         const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
@@ -514,6 +522,7 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
                                         {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
                                         {"Mill Lane 4 Flat 2, Bath", "UK  Bath  Mill Lane  4"},
                                         {"9490 Bath", "UK  Bath (9490)"},
+                                        {"Old Lane 4 9490 Bath", "UK  Bath (9490)  Old Lane  4"},
                                         {"Bath, UK", "UK  Bath"},
                                         {"Pump Room, Bath, UK", "UK  Pump Room"},
                                         {"Roman Baths, Bath", ""}}) {

@@ -389,6 +389,9 @@ TEST_F(Index, FindsPlacesByAnyWordAndCategory) {
     ASSERT_EQ(branches.results.Numero(), 3);
     EXPECT_TRUE(branches.results[0].position == FromCorner(5 * kStep, 0));
     EXPECT_TRUE(find(branches.results[1]).results[0] == branches.results[1]);
+    const Answer nearest(*index, PlaceQuery("mcdon"), SEARCH_Branches, 2, corner);
+    ASSERT_EQ(nearest.results.Numero(), 3);  // and the marker
+    for (const int i : {0, 1}) EXPECT_TRUE(nearest.results[i].position == FromCorner((1 + 2 * i) * kStep, 0));
 }
 
 TEST_F(Index, MergesNamesakesWithAllTheyHave) {

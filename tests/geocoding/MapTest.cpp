@@ -246,6 +246,7 @@ TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
 TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     Vaduz();
     Road("Vaduz-Ebenholz", {{500, 200}}, Villages).tipo = POLIL__PUNTO;
+    for (const double north : {300, 400}) Road("Au", {{500, north}}, Villages).tipo = POLIL__PUNTO;
     Road("", {{500, 200}, {500, 100}});  // the index doesn't know where a road without a name lies
     BuildIndex(), Convert();
     const Answer cafe(Maps(), PlaceQuery("etoi"), SEARCH_Place);
@@ -258,6 +259,9 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     const Answer village(Maps(), Query("city=muhleh"), SEARCH_Positions);  // a part of Vaduz
     ASSERT_THAT(village.texts, ElementsAre("Mühleholz"));
     ExpectAt(village.results[0], {300, 900});
+    const Answer both(Maps(), Query("city=Au"), SEARCH_Positions);
+    ASSERT_EQ(both.results.Numero(), 2);
+    EXPECT_NEAR(Distancia(both.results[0].position, both.results[1].position), 100, 3);
     EXPECT_THAT(Answer(Maps(), Query("city=Ebenholz;street=gewer;streetnum=4")).texts,
                 ElementsAre("Liechtenstein,Vaduz,Gewerbeweg,4"));
     const auto house = [this](int number) {

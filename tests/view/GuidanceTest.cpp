@@ -19,6 +19,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/commands/Edits.h"
+#include "view/commands/NumberedInterface.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/InterruptedNavigation.h"
@@ -1309,6 +1310,36 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
         const int before = document->undo.Numero();
         Run(wish);
         EXPECT_EQ(document->undo.Numero(), before + 1) << wish;
+    }
+}
+
+TEST_F(Driving, TheWayThatGuidesFollowsTheWayOfTravelling) {
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    TRuta& plan = *CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    const double planned = plan.roadPath->DuracionTotal();
+    const auto seconds = [&] { return Field(CAMPO_NavTimeToDestination).valor; };
+    const std::function<void()> walks[] = {
+        [&] { Run(CMD_OnFoot); }, [&] { view->Config_SetValorStr("TiempoReal", "Vehicle_Type", "0"); },
+        [&] {
+            DString option = "TiempoReal,Vehicle_TypeQ,0";
+            ExecVarnoGPSAPI(*view, 26, option);
+        }};
+    for (const bool withStops : {false, true}) {
+        if (withStops)
+            view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {500, 1200}}));
+        else
+            Moving_Map_Goto_Coords(*view, At({500, 1200}), "Shop");
+        view->SetObjetoSeleccionado(&plan, -1, true);
+        for (const auto& walk : walks) {
+            Go({0, 60}, 10), WaitForRouting();
+            const double byCar = seconds();
+            walk(), WaitForRouting();
+            EXPECT_GT(seconds(), 5 * byCar);
+            Run(CMD_ByCar);
+        }
+        EXPECT_EQ(plan.roadPath->DuracionTotal(), planned);
+        Run(CMD_EndNavigation);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "dialogs/search/FileSearch.h"
 
-#include <set>
+#include <map>
 
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
@@ -154,10 +154,27 @@ std::vector<DString> CountriesOf(TDatos_VarnoGPS& document) {
     return countries;
 }
 
+std::string FoldedName(DString name) {
+    const int codepage = DString().GetCodepage();
+    name.ChangeCodepage(codepage);
+    return addressindex::Folded(name.View(), codepage);
+}
+
+bool SameName(const DString& a, const DString& b) { return FoldedName(a) == FoldedName(b); }
+
+// "Mill Lane 4 9490 Wells": by its postcode alone a town is found under any name, and its own one may begin
+// that of a street.
+bool IsTownTakenForStreet(const TGeoCode& found, const TGeoCode& typed) {
+    const std::string town = FoldedName(found.city);
+    return typed.postcode.strlen() && typed.city.strlen() && typed.street.strlen() &&
+           town.starts_with(FoldedName(typed.street)) && !town.starts_with(FoldedName(typed.city));
+}
+
 // Around its position, if it has one.
 std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query, int how = 0) {
     constexpr int kMostAddresses = 100;
-    const int flags = how | SEARCH_Positions | (query.position.Rellenado() ? SEARCH_AroundQuery : 0);
+    const int flags =
+        how | SEARCH_Positions | SEARCH_Branches | (query.position.Rellenado() ? SEARCH_AroundQuery : 0);
     VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
     for (const DString& country : CountriesOf(document)) {
         DString nextLetters;
@@ -166,12 +183,20 @@ std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query, i
     }
     std::vector<TGeoCode> found;
     for (const TGeoCode& address : addresses)
-        if (!address.IsMoreMarker()) found.push_back(address);
+        if (!address.IsMoreMarker() && !IsTownTakenForStreet(address, query)) found.push_back(address);
     return found;
 }
 
-// Several countries may have led to one place, and a village is an address, too.
-using KnownPlaces = std::set<std::tuple<DString, int, int>>;
+// Several countries or maps may have led to one place, a village is an address, too, and a shop may be on the
+// map by itself and as its building.
+using KnownPlaces = std::multimap<DString, TPuntoCoord>;
+
+bool IsKnown(const KnownPlaces& known, const DString& name, const TPuntoCoord& position) {
+    constexpr double kSamePlace = 50;  // metres
+    const auto [first, last] = known.equal_range(name);
+    return std::any_of(first, last,
+                       [&](const auto& other) { return Distancia(other.second, position) < kSamePlace; });
+}
 
 void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addresses, SearchKinds sort,
                   KnownPlaces& known, std::vector<FoundItem>& found) {
@@ -180,7 +205,8 @@ void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addres
         DString text;
         address.A_StrTot(text);
         const DString& named = address.poi_name.strlen() ? address.poi_name : text;
-        if (!known.emplace(named, address.position.lon, address.position.lat).second) continue;
+        if (IsKnown(known, named, address.position)) continue;
+        known.emplace(named, address.position);
         FoundItem& item = found.emplace_back();
         item.file = FileOf(document, address);
         item.kind = OBJ_Address;
@@ -191,15 +217,6 @@ void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addres
 }
 
 // ---- Addresses as people type them
-
-bool SameName(const DString& a, const DString& b) {
-    const int codepage = DString().GetCodepage();
-    const auto folded = [&](DString name) {
-        name.ChangeCodepage(codepage);
-        return addressindex::Folded(name.View(), codepage);
-    };
-    return folded(a) == folded(b);
-}
 
 DString TownAt(TDatos_VarnoGPS& document, const TPuntoCoord& point) {
     constexpr float kRoadsAround = 500;  // metres
@@ -362,7 +379,7 @@ std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Q
 // The nearest to the point first.
 std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name, const TPuntoCoord& point) {
     TGeoCode query;
-    query.poi_name = name;
+    query.poi_name = name, query.position = point;
     std::vector<TGeoCode> places = AddressesLike(document, query);
     if (point.Rellenado())
         std::ranges::stable_sort(places, {},
@@ -410,7 +427,8 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         DString where = text.substr(end + 1).c_str();
         where.Saca_Espacios_AntesDespues();
         const bool isAddress = where.strchr(',') >= 0;
-        std::vector<TGeoCode> places = PlacesNamed(document, text.substr(0, end).c_str(), {});
+        const DString name = text.substr(0, end).c_str();
+        std::vector<TGeoCode> places = PlacesNamed(document, name, {});
         if (!where.strlen()) return places;
         if (places.empty() && !isAddress) continue;
         std::vector<TGeoCode> around = TownsNamed(document, where);
@@ -419,13 +437,12 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
             return FindPlaceWithAddress(document, {question.point, -1, where});
         if (places.empty()) return around;
+        if (!around.empty()) places = PlacesNamed(document, name, around[0].position);
         std::erase_if(places, [&](const TGeoCode& place) {
             return std::ranges::none_of(around, [&](const TGeoCode& there) {
                 return Distancia(there.position, place.position) < kFarthest;
             });
         });
-        std::ranges::stable_sort(
-            places, {}, [&](const TGeoCode& place) { return Distancia(around[0].position, place.position); });
         if (!places.empty()) return places;
     }
     return {};

@@ -82,21 +82,24 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     };
     std::vector<Place> places;
     std::unordered_set<int> seen;
-    const bool wantsBranches = query_.poi_detail >= 1;
-    const int most = wantsBranches ? 2 * limit_ : limit_;
+    const bool wantsBranches = query_.poi_detail >= 1, parted = !wantsBranches && flags_ & SEARCH_Branches;
+    const size_t most = size_t(std::max(wantsBranches ? 2 * limit_ : limit_, 0));
     const auto list = [&](const TstItem& item, int record) {
         if (!seen.insert(record).second) return;
-        const TPOI poi = TPOI::Read({tables_.bytes, record}, section.grid, wantsBranches);
+        const TPOI poi = TPOI::Read({tables_.bytes, record}, section.grid, wantsBranches || parted);
         const int category =
             section.withCategories ? DString(item.key.c_str(), kCategoryDigits).ahextoi() : -1;
-        if (!wantsBranches)
-            return places.push_back(
-                {poi.name, category, poi.count, poi.points[0], Distancia(reference, poi.points[0])});
+        if (!wantsBranches) {
+            for (const TPuntoCoord& point : parted ? NearestBranches(poi, reference, most) : poi.points)
+                places.push_back(
+                    {poi.name, category, parted ? 1 : poi.count, point, Distancia(reference, point)});
+            return;
+        }
         const bool thisOne = query_.poi_detail == kThisBranch;
         if (Folded(poi.name) != Folded(name) || !(thisOne || query_.poi_detail == poi.count)) return;
         // The branches of a chain are listed from the farthest; one that is asked for again comes first.
         const TPuntoCoord& centre = thisOne ? query_.position : reference;
-        for (const TPuntoCoord& branch : NearestBranches(poi, centre, std::max(most, 0)))
+        for (const TPuntoCoord& branch : NearestBranches(poi, centre, most))
             places.push_back({poi.name, category, 1, branch, Distancia(centre, branch) * (thisOne ? 1 : -1)});
     };
     for (const TstItem& item : search.exact)
@@ -104,9 +107,10 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     if (!wantsBranches && !search.Full())
         for (const TstItem& item : search.results)
             for (const int record : item.entries)
-                if (std::ssize(places) < limit_) list(item, record);
+                if (std::ssize(seen) < limit_) list(item, record);
 
     std::ranges::stable_sort(places, {}, &Place::order);
+    if (parted) places.resize(std::min(places.size(), most));
     found.reserve(places.size() + 1);
     for (const Place& place : places) {
         TGeoCode& result = found.emplace_back();
@@ -115,7 +119,7 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
         result.position = place.position, result.source = mapName;
         result.distance = place.branches > 1 ? -1 : Distancia(reference, place.position);
     }
-    if (std::ssize(places) >= most || std::ssize(search.results) >= most)
+    if (places.size() >= most || search.results.size() >= most)
         if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::kMoreMarker;
     return search.total;
 }
@@ -123,7 +127,7 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
 int AddressSearch::FindSettlement(const TPuntoCoord& reference, const DString& mapName) {
     TGeoCode village;
     village.poi_name = query_.city, village.poi_type = kSettlements;
-    AddressSearch places(index_, tables_, village, flags_, limit_);
+    AddressSearch places(index_, tables_, village, flags_ | (WantsPositions() ? SEARCH_Branches : 0), limit_);
     places.Busca_POIs(reference, mapName);
     std::erase_if(places.found, [](const TGeoCode& place) { return !IsSettlement(place.poi_type); });
     found = std::move(places.found);

@@ -149,18 +149,25 @@ auto TMapaVectorialFast::Localiza_POI(const TPuntoCoord& point, double radius, c
     return found;
 }
 
-bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address) {
+bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address,
+                                    ListedPlaces* listed) {
     DString name = address.poi_name;
     name.ChangeCodepage(codepage_);
     const std::string wanted = Normalised(name.View(), codepage_);
+    const auto keyOf = [&](const TDibVect& cell, const Feature& f) {
+        const vector2D place = cell.GetPoint(f.firstPoint);
+        return std::tuple(int(f.TipoCapa), wanted, place.x, place.y);
+    };
     const FoundFeature found =
         Localiza_POI(point, byName ? radius : -1, [&](const TDibVect& cell, const Feature& f) {
             return !byName || ((address.poi_type < 0 || f.TipoCapa == address.poi_type) &&
-                               Normalised(cell.NombrePolilinea(f), codepage_) == wanted);
+                               Normalised(cell.NombrePolilinea(f), codepage_) == wanted &&
+                               !(listed && listed->contains(keyOf(cell, f))));
         });
     if (!found.cell) return false;
     const TDibVect& cell = found.cell->content;
     const Feature& f = cell.features[found.feature];
+    if (listed) listed->insert(keyOf(cell, f));
     DescribeFeature(cell, found.feature, address);
     // it has the name already
     if (byName && cell.NombrePolilinea(f, TDibVect::Description).empty()) address.street = "";
@@ -235,14 +242,14 @@ DString TMapaVectorialFast::CountryOf(const TGeoCode& place) {
 
 // The index gives the south-western corner of a square that holds the place. False: it is in another country.
 bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing,
-                                       const TPuntoCoord& reference) {
+                                       const TPuntoCoord& reference, ListedPlaces& listed) {
     constexpr int kHalfSquare = 1 << (addressindex::kPoiShift - 1);
     const bool byCountry = !placing && query.poi_name.strlen() > 1 && query.country.strlen();
     if (!placing && !byCountry) return true;
     TPuntoCoord middle = place.position;
     middle.lon = SaturateInt(0LL + middle.lon + kHalfSquare),
     middle.lat = SaturateInt(0LL + middle.lat + kHalfSquare);
-    if (PoiAddress(middle, kPlaceRadius, true, place) && (placing || place.distance >= 0))
+    if (PoiAddress(middle, kPlaceRadius, true, place, &listed) && (placing || place.distance >= 0))
         place.distance = Distancia(reference, place.position);
     if (!byCountry) return true;
 
@@ -264,13 +271,14 @@ std::vector<DString> TMapaVectorialFast::TownsOfVillage(const TGeoCode& query, c
     VectorP<TGeoCode> villages;
     DString unused;
     addressIndex->Geocode_a_Coords(village, villages, SEARCH_Positions, kMostVillages, unused, reference);
+    ListedPlaces listed;
     std::vector<DString> towns;
     const auto add = [&](const TPuntoCoord& place) {
         const DString town = AddressNear(place).city;
         if (town.strlen() && std::ranges::find(towns, town) == towns.end()) towns.push_back(town);
     };
     for (TGeoCode& place : villages) {
-        if (place.poi_name.strlen() ? !CompletePlace(place, query, true, reference)
+        if (place.poi_name.strlen() ? !CompletePlace(place, query, true, reference, listed)
                                     : !place.position.Rellenado())
             continue;
         add(place.position);
@@ -297,10 +305,11 @@ int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCo
             if (found.Numero()) break;
         }
     const int former = results.Numero();
+    const bool placing = flags & (SEARCH_Place | SEARCH_Positions);
+    ListedPlaces listed;
     for (TGeoCode& result : found) {
         const bool isPlace = result.poi_name.strlen() && !result.IsMoreMarker();
-        if (isPlace && !CompletePlace(result, query, flags & (SEARCH_Place | SEARCH_Positions), reference))
-            continue;
+        if (isPlace && !CompletePlace(result, query, placing, reference, listed)) continue;
         if (!result.IsMoreMarker()) result.source = nombre.nom_fitx_ext();
         if (isPlace && address.country.strlen()) {
             result.country = CountryOf(result);

@@ -138,13 +138,18 @@ private:
     bool RoadAddress(const TPuntoCoord& point, double radius, double heading, bool withArea,
                      TGeoCode& address);
     FoundFeature Localiza_POI(const TPuntoCoord& point, double radius, const PoiTest& wanted);
-    bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address);
+    // Layer, name and place of those that are listed already. The index knows a place only roughly, so that
+    // two branches of a chain may seem to lie at the same one.
+    using ListedPlaces = std::set<std::tuple<int, std::string, double, double>>;
+    bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address,
+                    ListedPlaces* listed = nullptr);
     bool ToOwnCountry(DString& country) const;
     void AddArea(const RoadHit& hit, TGeoCode& address);
     TGeoCode AddressNear(const TPuntoCoord& place);
     DString CountryOf(const TGeoCode& place);
     std::vector<DString> TownsOfVillage(const TGeoCode& query, const TPuntoCoord& reference);
-    bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference);
+    bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference,
+                       ListedPlaces& listed);
     void SetIconPOIsGeocodes(TGeoCode& place);
     std::vector<bool> LayersOfCategory(int category) const;
     void GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,

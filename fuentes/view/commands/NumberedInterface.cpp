@@ -86,7 +86,7 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
             CentreView(view.idc, Words(text.View()));
             break;
         case API_RoutingOption:
-            SetRoutingOption(Words(text.View()));
+            ChangeWayOfTravelling(view, [&] { SetRoutingOption(Words(text.View())); });
             break;
         case API_CloseFile:
             if (TElementoGPS* e = view.Datos().Busca_Elemento_GPS_nom(text)) view.Elimina_Objeto(*e);

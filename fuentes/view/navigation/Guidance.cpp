@@ -769,6 +769,7 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
         (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag))
         return;
     if (TTrackRutaBase* itinerary = mobile->Itinerario) {
+        mobile->laterStops = nullptr;  // the times to them change, too
         if (itinerary->Existe(mobile->Itinerario_Paso) &&
             !LeadsOffRoads(view, (*itinerary->waypoint_holder)[mobile->Itinerario_Paso].Coord))
             DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr);
@@ -787,6 +788,13 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
     else
         DriveTo(view, *mobile, goal, NAV_None, true);
     mobile->Calcula_Navegacion();
+}
+
+bool IsGuidedByRoad(TVisor_VarnoGPS& view) {
+    const Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads()) return false;
+    return mobile->Itinerario ||
+           (mobile->Ruta_Nav && mobile->Navegacion_Ruteada && !mobile->Ruta_Nav->route_flag);
 }
 
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {

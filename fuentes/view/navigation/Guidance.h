@@ -44,9 +44,12 @@ void TellGuidanceHasEnded(TVisor_VarnoGPS& view);  // as what led him has gone
 // Stops may come, go and change places under way: which one is next, the first one after those behind him.
 void KeepStep(TVisor_VarnoGPS& view);
 void RecalculaRutaRouting(TVisor_VarnoGPS& view);  // to the same destination
+bool IsGuidedByRoad(TVisor_VarnoGPS& view);        // somewhere: the road ahead alone leads nowhere
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plans again
 // `change` sets the mode, the vehicle or how routes are computed. All that depends on them follows.
 void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& change);
+// ... and the way that guides him is computed anew; without one, the selected road route is planned anew.
+void ChangeWayOfTravelling(TVisor_VarnoGPS& view, const std::function<void()>& change);
 
 void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confirm);
 bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);

@@ -175,6 +175,21 @@ void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& ch
     view.Actu_Checks_Global();
 }
 
+void ChangeWayOfTravelling(TVisor_VarnoGPS& view, const std::function<void()>& change) {
+    const auto wishes = [] {
+        return std::array<int, 3>{Config->TiempoReal.Vehicle_Type, Config->Rutas.Algorithm_Shortest_Route,
+                                  Config->Rutas.Params_Shortest_Route};
+    };
+    const std::array<int, 3> former = wishes();
+    const bool wasOnRoad = IsOnRoad();
+    ChangeRoutingOptions(view, change);
+    if (wishes() == former) return;
+    if (!IsGuidedByRoad(view))
+        PlanSelectedRouteAgain(view);
+    else if (IsOnRoad() == wasOnRoad)  // else it has been computed anew for the other mode
+        ComputeRouteAgain(view);
+}
+
 namespace {
 
 // An open one, or one that can be opened there.
@@ -241,19 +256,11 @@ CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)
             }};
 }
 
-// On what a way depends: the selected road route is planned anew with it.
+// On what a way depends.
 CommandRow WayRow(TComandasVarnoGPS id, std::function<void(const char* param)> change,
                   std::function<bool()> isOn) {
-    CommandRow row = OptionRow(id, std::move(change), std::move(isOn));
-    row.run = [choose = row.run](CommandCall& call) {
-        const auto wishes = [] {
-            return std::array<int, 3>{Config->TiempoReal.Vehicle_Type, Config->Rutas.Algorithm_Shortest_Route,
-                                      Config->Rutas.Params_Shortest_Route};
-        };
-        const std::array<int, 3> former = wishes();
-        choose(call);
-        if (wishes() != former) PlanSelectedRouteAgain(call.view);
-    };
+    CommandRow row = OptionRow(id, change, std::move(isOn));
+    row.run = [change](CommandCall& call) { ChangeWayOfTravelling(call.view, [&] { change(call.param); }); };
     return row;
 }
 
