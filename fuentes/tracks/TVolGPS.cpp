@@ -154,8 +154,9 @@ TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
     // A member of a set is known by its title.
     TStringNomFitx name = IsFile() || !nombre_corto.strlen() ? nombre : NameFromFile(nombre_corto);
     const auto loses = [&] { return LostInTrackFile(*this, name).strlen() > 0; };
-    if (HasExtension(name, {"PLT", "CMP"}) || loses()) name.Cambia_Ext("TRK");
-    if (loses()) name.Cambia_Ext("GPX");
+    if (HasExtension(name, {"PLT", "CMP"})) name.Cambia_Ext("TRK");
+    if (loses()) name.Cambia_Ext("GPX");  // which phones and other programs read, too
+    if (loses()) name.Cambia_Ext("TRK");
     return name;
 }
 

@@ -1196,6 +1196,29 @@ TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {
     EXPECT_LT(Distancia(route[0].Coord, to.position), 20);
 }
 
+class DrivingOverAStaggeredCrossing : public Driving {
+protected:
+    std::vector<std::vector<Spot>> Streets() override {
+        return {{{0, 0}, {0, 450}}, {{-200, 450}, {0, 450}, {15, 450}, {200, 450}}, {{15, 450}, {15, 1000}}};
+    }
+};
+
+TEST_F(DrivingOverAStaggeredCrossing, TheLastWordBeforeItTellsWhatFollowsAtOnce) {
+    for (const bool roundabout : {false, true}) {
+        Stand({0, 10}), Go({0, 50}, 10);
+        Moving_Map_Goto_Coords(*view, At({15, 500}), "Shop");
+        ASSERT_TRUE(Own().Ruta_Nav);
+        if (roundabout) (*Own().Ruta_Nav->waypoint_holder)[2].Codigo = NAV_RoundaboutExitTaken;
+        Go({0, 350}, 10);
+        const size_t before = ProgramLog().size();
+        Go({0, 420}, 10);
+        const std::string said = ProgramLog().substr(before);
+        const size_t then = said.find("then.mp3", said.find("turnright.mp3"));
+        EXPECT_NE(said.find(roundabout ? "arrive.mp3" : "turnleft.mp3", then), std::string::npos) << said;
+        EXPECT_EQ(said.find("after.mp3"), std::string::npos) << said;
+    }
+}
+
 class DrivingFar : public Driving {
 protected:
     static constexpr int kTurns = 8, kCrossings = 30;

@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kAtTheTurn = 100;       // nearer than this no distance is spoken
 constexpr double kFollowsClosely = 250;  // the next manoeuvre is told with this one
+constexpr double kFollowsAtOnce = 100;   // there is no time to tell it by itself
 
 TStringNomFitx SoundOf(TBaliza& waypoint) {
     TContenedor* const attached = waypoint.GetContenedor();
@@ -154,8 +155,11 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     }
 
     TBalizasBase& all = *Ruta_Nav->waypoint_holder;
-    if (const int i = near ? all.Busca(&waypoint) : -1;
-        i >= 0 && all.Existe(i + 1) && Ruta_Nav->Distancia_entre_wpt(i, i + 1) < kFollowsClosely)
-        AddFollowing(all[i + 1], onRoad, sounds);
+    const double joined = near ? kFollowsClosely : onRoad && distance <= kAtTheTurn ? kFollowsAtOnce : 0;
+    const int i = joined > 0 ? all.Busca(&waypoint) : -1;
+    int next = i + 1;
+    if (onRoad && all.Existe(next) && all[next].Codigo == NAV_RoundaboutExitTaken) next++;  // without words
+    if (i >= 0 && all.Existe(next) && Ruta_Nav->Distancia_entre_wpt(i, next) < joined)
+        AddFollowing(all[next], onRoad, sounds);
     ThreadPitidos->Ejecuta_WAVs(sounds, WAV_Voice);
 }
