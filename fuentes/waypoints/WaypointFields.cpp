@@ -435,8 +435,8 @@ void TBaliza::Obten_Campos_Props(TCampos& fields) {
         for (TEnumCampo field : some) fields.Anyade(field);
     };
     if (padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_TrackPoint)) {
-        add({CAMPO_WaypointName, CAMPO_NavIcon, CAMPO_WaypointAltitude, CAMPO_NavNextSymbol,
-             CAMPO_WaypointAttachedFiles});
+        add({CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_NavIcon, CAMPO_WaypointAltitude,
+             CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
     } else if (CamposXML.Obten_Campos_Props(fields, OBJ_Waypoint, -1, ExtensionsOf(*this))) {
         if (!IsGeoCache()) fields.Elimina(BuscaCampoRegistrado("WPT:logs"));
     } else {

@@ -404,6 +404,28 @@ TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
     EXPECT_EQ(document->Balizas()[0].Numero(), 1);
 }
 
+TEST_F(MovedData, IsNotPutElsewhereWhenItLiesTooFarFromTheTrack) {
+    PutFile(docs / "camps.gpx",
+            "<gpx><wpt lat='45' lon='7'><name>Hut</name></wpt><wpt lat='47' lon='7'/></gpx>");
+    PutFile(docs / "walk.gpx",
+            "<gpx><trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk></gpx>");
+    auto& camps = Show<TBalizas>(File("camps.gpx"));
+    auto& track = Show<TVolGPS>(File("walk.gpx"));
+    for (TBaliza& camp : camps) document->selection.elems.Anyade(&camp);
+    Run(CMD_Copy, nullptr, &document->selection);
+    Paste(track);
+    EXPECT_STREQ(track.RetoraBalizaPunto(0)->nombre, "Hut");  // the near one
+    EXPECT_EQ(camps.Numero(), 2);
+    Cut(camps[1]);
+    Paste(track);
+    EXPECT_EQ(camps.Numero(), 1);
+    Paste(camps);  // it can still go where there is place for it
+    EXPECT_EQ(camps.Numero(), 2);
+    EXPECT_EQ(document->Balizas().Numero(), 1);
+    const auto told = testing::HasSubstr("no free point");
+    EXPECT_THAT(messages, testing::ElementsAre(told, told));
+}
+
 TEST_F(MovedData, IsThePartThatIsSelectedOrMarked) {
     PutFile(docs / "way.gpx",
             "<gpx><rte><rtept lat='45' lon='7'><name>a</name></rtept><rtept lat='46' lon='7'><name>b</name>"

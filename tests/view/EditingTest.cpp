@@ -5,6 +5,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/TCoordsManager.h"
 #include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "geo/positions/Distances.h"
@@ -320,6 +321,19 @@ TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
     EXPECT_TRUE(waypoint()->TieneHijos());
     Run(CMD_Undo);
     EXPECT_FALSE(waypoint()->TieneHijos());
+}
+
+TEST_F(Editing, TheNoteOfAWaypointOfATrackIsAmongItsProperties) {
+    TBaliza& spring = *track->Crea_PuntoRoadbook(20);
+    TCampos fields;
+    spring.Obten_Campos_Props(fields);
+    EXPECT_GE(fields.Busca(CAMPO_WaypointDescription), 0);
+    const auto note = [&] { return track->RetoraBalizaPunto(20)->GetSubString(TBaliza::Description); };
+    TValCampo dry(0, "Dry in August", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), spring, CAMPO_WaypointDescription, dry));
+    EXPECT_STREQ(note(), "Dry in August");
+    Run(CMD_Undo);
+    EXPECT_STREQ(note(), "");
 }
 
 TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {

@@ -122,7 +122,8 @@ DString ValuesWithoutPlace(TElementoGPS& target, const TElementoGPS& e) {
 }
 
 // The new child, or the target that merged it. Null: it was refused, and is still the caller's.
-TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
+TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join,
+                     DString* refusal = nullptr) {
     if (target.EsSoloLectura()) return nullptr;
     DString error;
     const DString lost = ValuesWithoutPlace(target, *e);
@@ -130,6 +131,7 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     const bool joinsLines =
         e->Tipo() == target.Tipo() && (target.Tipo() == OBJ_Track || target.Tipo() == OBJ_Route);
     TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
+    if (!child && refusal) *refusal = error;
     if (!child) return nullptr;
     if (taken) static_cast<void>(e.release());
     if (child != &target) MarkAsUnsaved(*child);
@@ -157,12 +159,16 @@ bool GoesBeside(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS&
 
 // Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
 TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned e,
-                                         bool join) {
+                                         bool join, DString& refusal) {
     NameAsCopy(*e);
     if (GoesBeside(view, target, *e))
         return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
     if (!MayBePutInto(target, *e)) return nullptr;
-    if (TElementoGPS* child = Insert(view, target, position, e, join)) return child;
+    // A waypoint that lies too far from the track would be lost in another file.
+    const bool onlyThere = target.Tipo() == OBJ_Track && e->Tipo() == OBJ_Waypoint;
+    if (TElementoGPS* child = Insert(view, target, position, e, join, onlyThere ? &refusal : nullptr))
+        return child;
+    if (onlyThere && refusal.strlen()) return nullptr;
     TElementoGPS* made = nullptr;
     if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))
         return Insert(view, view, -1, e, join);
@@ -187,13 +193,14 @@ void Click_Command_Edit_Paste(CommandCall& call) {
                                           : -1;
     int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
+    DString refusal;
     const auto insert = [&] {
         const QuietChanges quiet(view);
         for (size_t i = 0; i < pasted.size() && target; i++) {
             const bool isList = dynamic_cast<TBalizasBase*>(pasted[i].get());  // it comes at the end
             const RefElemento itself = pasted[i].get();
             TElementoGPS* const child =
-                Click_Command_Edit_Paste_2(view, *target, position, std::move(pasted[i]), last);
+                Click_Command_Edit_Paste_2(view, *target, position, std::move(pasted[i]), last, refusal);
             if (!child) continue;
             last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
             if (view.Tool<TClipboardObjsVarno>().PastedIsOwn())
@@ -202,6 +209,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     };
     goesOn ? insert() : ChangeStops(view, {target}, insert);
     view.Modificado_Objetos(false, nullptr);
+    view.ShowError(refusal);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
     view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);
