@@ -1215,14 +1215,21 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
 
 TEST_F(ViewFiles, WhatAnOpeningStillUsesStaysWhenItIsGivenUp) {
     Start();
+    static std::atomic<bool> reached;
+    reached = false;
     std::promise<void> ended;
     const TcpServer silent([&](Connection& connection) {
+        reached = true;
         connection.ReadUntil("an end that never comes");
         ended.set_value();
     });
-    SetCallbackProcesosLentos([](void*, TMonitorProc&, const char*, const char*, bool& notResponding,
-                                 EModoProcesosLentos, bool) { return notResponding = true; },
-                              nullptr, nullptr);
+    SetCallbackProcesosLentos(
+        [](void*, TMonitorProc&, const char*, const char*, bool& notResponding, EModoProcesosLentos mode,
+           bool) {
+            if (mode == MPL_Show) reached.wait(false);  // given up earlier, it wouldn't ask the server at all
+            return notResponding = true;
+        },
+        nullptr, nullptr);
     EXPECT_FALSE(view->Abre_Archivo(DString().Dsprintf("http://127.0.0.1:%d/a.trk", silent.Port()).c_str()));
     SetCallbackProcesosLentos(nullptr, nullptr, nullptr);
     EXPECT_TRUE(messages.empty());
