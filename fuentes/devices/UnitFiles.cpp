@@ -101,11 +101,13 @@ bool FindOnUnit(const TStringNomFitx& folder, std::string_view relative, TString
     return PathOnUnit(folder, relative, file) && TFitxUtils::Verifica_Existencia_Archivo(file);
 }
 
-std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension) {
+std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension,
+                                        bool subfolders) {
     std::vector<TStringNomFitx> files;
-    TStringNomFitx pattern = folder;
-    for (TIteradorFitx file(pattern << "*"); file.Siguiente();)
-        if (!file.IsFolder && !file.extension().Strcmpi(extension)) files.push_back(file);
+    WalkFolder(folder, subfolders, false, [&](const TStringNomFitx& file, bool isFolder) {
+        if (!isFolder && !file.extension().Strcmpi(extension)) files.push_back(file);
+        return false;
+    });
     return files;
 }
 

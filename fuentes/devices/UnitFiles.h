@@ -22,7 +22,8 @@ TStringNomFitx RootOfVolume(const char* volume);  // a volume's name, or a path 
 bool PathOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& path);
 // ... and exists
 bool FindOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& file);
-std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension);
+std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension,
+                                        bool subfolders = false);
 
 // False: the file is skipped, which the monitor notes.
 bool ReadFromUnit(TElementoGPS& element, const TStringNomFitx& file, TEventoGPSMonitor& monitor);

@@ -192,6 +192,15 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
         const TListaProtocolos::DirectUnit direct(UNIT_Garmin, "HIKER");
         EXPECT_TRUE(Protocolo.Pregunta_Version(version) && version.version == "Hiker 290");
         EXPECT_TRUE(version.name == "Hiker" && version.software == "2.90");
+        PutFile(unit / "GARMIN/garmindevice.XML", "<Device><MassStorageMode><DataType><Name>GPSData</Name>" +
+                                                      File("InputOutput", "Garmin/GPX", "GPX") +
+                                                      "</DataType></MassStorageMode></Device>");
+        tracks.Vacia();
+        ASSERT_TRUE(GetTracks());
+        EXPECT_TRUE(std::ranges::any_of(std::views::iota(0, tracks.Numero()), [&](int i) {
+            return tracks[i].NumeroPuntos() ==
+                   6;  // current/current.gpx, of which the description says nothing
+        }));
         PutFile(unit / "GARMIN/garmindevice.XML",
                 "<Device><MassStorageMode><DataType><Name>FIT_TYPE_6</Name>" +
                     File("InputToUnit", "Garmin/NewFiles", "FIT") + "</DataType></MassStorageMode></Device>");

@@ -104,7 +104,8 @@ void GarminDisk::Lee_Item_File_XML(const DString& dataType, const TItemXML& file
 // ---- Reading
 
 std::vector<TStringNomFitx> GarminDisk::FilesOf(const Entry& entry) {
-    if (!entry.baseName.strlen()) return FilesOnUnit(entry.folder, entry.extension);
+    // Hand-helds keep the running track and the archived ones in folders below, which no description names.
+    if (!entry.baseName.strlen()) return FilesOnUnit(entry.folder, entry.extension, true);
     TStringNomFitx file;
     if (!FindOnUnit(entry.folder, (DString(entry.baseName) << "." << entry.extension).View(), file))
         return {};
