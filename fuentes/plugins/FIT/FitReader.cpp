@@ -213,7 +213,7 @@ private:
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
-    double start_ = INFINITY;   // before the first record; used once
+    double start_ = INFINITY;   // the last event before the first record; used once
     double former_ = INFINITY;  // of the record before `last_`
 };
 
