@@ -172,7 +172,7 @@ TBalizas& WaypointsFor(const CommandCall& call) {
     if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(e)) set->GetElementosTipo(OBJ_WaypointFile, held);
     if (held.Numero()) return static_cast<TBalizas&>(held[0]);
     TVecBalizas& open = call.view.Datos().Balizas();
-    TBalizas& usual = *open.BalizasUserC();
+    TBalizas& usual = open.Active() ? *open.Active() : *open.BalizasUserC();
     if (!usual.Numero())
         for (TBalizas& file : open)
             if (file.bits.visible && file.Numero()) return file;

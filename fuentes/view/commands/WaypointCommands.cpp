@@ -35,13 +35,9 @@ TBalizas* FileOf(Call call) {
 
 CommandState WithFiles(Call call) { return {call.view.Datos().Balizas().Numero() > 0}; }
 
-// On the element's file, else on the user's current one.
 CommandRow FileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, TBalizas&)) {
     const auto withFile = [run](CommandCall& call) {
-        if (TBalizas* file = FileOf(call))
-            run(call.view, *file);
-        else if (WithFiles(call).enabled)
-            run(call.view, *call.view.Datos().Balizas().BalizasUserC());
+        if (WithFiles(call).enabled) run(call.view, WaypointsFor(call));
     };
     return {id, TABLE_AnyElement, withFile, WithFiles};
 }
