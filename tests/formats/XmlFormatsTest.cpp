@@ -273,6 +273,26 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
     EXPECT_EQ(track->puntos[3].GetRPMCadencia(), 82);
 }
 
+TEST_F(XmlFormats, PointsWithoutPlaceAndDistanceShareThatOfTheirLap) {
+    const auto distances = [&](const std::string& told) {
+        const auto lap = [&](const char* metres, std::initializer_list<int> seconds) {
+            std::string text = std::string("<Lap><DistanceMeters>") + metres + "</DistanceMeters><Track>";
+            for (const int second : seconds)
+                text += "<Trackpoint><Time>2023-11-15T12:00:" + std::to_string(second) + "Z</Time>" + told +
+                        "</Trackpoint>";
+            return text + "</Track></Lap>";
+        };
+        const auto track = Open("a.tcx", "<TrainingCenterDatabase><Activity>" + lap("50", {10, 20, 50}) +
+                                             lap("0", {50, 55}) + lap("100", {55, 59}) +
+                                             "</Activity></TrainingCenterDatabase>");
+        std::vector<double> found;
+        for (const TPuntVol& point : track->puntos) found.push_back(point.DistAcum);
+        return found;
+    };
+    EXPECT_THAT(distances(""), ElementsAre(0, 12.5, 50, 50, 50, 50, 50, 50, 150));
+    EXPECT_THAT(distances("<DistanceMeters>7</DistanceMeters>"), testing::Each(0));
+}
+
 TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     const auto point = [](const char* second, const char* latitude) {
         return std::string("<Trackpoint><Time>2023-11-15T12:00:") + second +

@@ -15,7 +15,7 @@ constexpr const char* kAirspaces =
     "* a comment\nAC C\nAN TMA 1\nAL 500ft\nAH FL95\nSB 255,0,0\nDP 41:30:15N 002:05:30E\nDP 41:40.5 S 2:05 "
     "W *moved\n"
     "DP 41:30:15 NE 002:05:30 E\n\n"
-    "AC R\nAL 800 m AGL\nAH UNL\nV X=41:00:00 N 003:00:00 E\nDC 1\n"
+    "AC UNC\nAY R\nAL 800 m AGL\nAH UNL\nV X=41:00:00 N 003:00:00 E\nDC 1\n"
     "AC D\nAL FL65\nAH 9000 MSL\nV D=-\nDA 2,90,180\n";
 
 TEST_F(Zones, AirspacesHaveTheirTrueLimits) {

@@ -161,4 +161,26 @@ TEST_F(SavedMaps, WhatIsDrawnOnAMapThatIsOnlyReadAsksForAName) {
     EXPECT_TRUE(map.Get_Nom_Guardar_Como().es_extension("MPV"));
 }
 
+TEST_F(SavedMaps, TheColoursOfAShapefileGoIntoAMapFileThatIsReadWithIt) {
+    Write("plots.json",
+          R"({"type":"FeatureCollection","features":[{"type":"Feature","properties":{"name":"A"},"geometry":)"
+          R"({"type":"Polygon","coordinates":[[[2,41],[2,42],[3,42],[2,41]]]}}]})");
+    Run("ogr2ogr plots.shp plots.json");
+    const TColorIG red(200, 0, 0);
+    {
+        TMapa map;
+        Open(map, In("plots.shp"));
+        EXPECT_STREQ(LossesOf(map, map.nombre, nullptr), "");
+        TCapaPolilineas& layer = map.vectorMap->GetCapas()->lista[0];
+        layer.attr_dia.color_relleno = red;
+        layer.TeModifique();
+        EXPECT_STREQ(LossesOf(map, map.nombre, nullptr), "scales, colours and texts of the map");
+        ASSERT_TRUE(map.GravateComo(map.Get_Nom_Guardar_Como(), error, nullptr, nullptr)) << error;
+        EXPECT_FALSE(map.Modificado());
+    }
+    TMapa again;
+    Open(again, In("plots.shp"));
+    EXPECT_EQ(again.vectorMap->GetCapas()->lista[0].attr_dia.color_relleno, red);
+}
+
 }  // namespace

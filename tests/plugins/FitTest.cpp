@@ -70,6 +70,12 @@ TEST_F(Fit, WithoutAnyPositionTheRecordsTellHowFarItWas) {
     EXPECT_THAT((std::vector{points[1].time - points[0].time, points[1].distance}), ElementsAre(8, 20));
     ASSERT_TRUE(Read(folder.Set("a.fit", FitFile(indoors + record(9, kDegrees45)) + FitFile(indoors))));
     EXPECT_EQ(points.size(), 1u);
+
+    const std::string start = "\x41\0\0\x15\0\x01\xFD\x04\x86\x01"s + Little(kStart, 4);
+    ASSERT_TRUE(
+        Read(folder.Set("a.fit", FitFile(start + layout + record(8, kInvalid)))));  // a length of a pool
+    ASSERT_EQ(points.size(), 2u);
+    EXPECT_THAT((std::vector{points[1].time - points[0].time, points[0].distance}), ElementsAre(8, 0));
 }
 
 TEST_F(Fit, AWrongDateBetweenOthersIsThatOfTheRecordBefore) {

@@ -1,5 +1,6 @@
 #include "formats/gpx/GpxReading.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "base/ErrorTexts.h"
@@ -30,7 +31,24 @@ public:
     void StartSegment(const TVolGPS& track) { startsSegment_ = track.NumeroPuntos() > 0; }
     void StartLap(const TVolGPS& track) {
         afterRest_ = startsLap_;  // the lap before has no points
-        startsLap_ = track.NumeroPuntos() > 0;
+        lapStart_ = track.NumeroPuntos();
+        startsLap_ = lapStart_ > 0;
+        measured_ &= startsLap_;
+        lapLength_ = 0;
+    }
+
+    // The lap itself, or what it tells before its points. In a pool some watches measure whole laps only:
+    // then its points share that length by their times.
+    void TakeLap(TVolGPS& track, const TItemXML& item) {
+        if (item.Nombre == "DistanceMeters") lapLength_ = ParseReal(item.Value.View());
+        if (item.Nombre != "Lap" || measured_ || lapStart_ >= track.NumeroPuntos()) return;
+        const double before = lapStart_ > 0 ? track.puntos[lapStart_ - 1].DistAcum : 0;
+        const double start = track.puntos[lapStart_].Temps, seconds = track.puntos.Last().Temps - start;
+        for (int i = lapStart_; i < track.NumeroPuntos(); i++) {
+            TPuntVol& point = track.puntos[i];
+            const double share = seconds > 0 ? std::clamp((point.Temps - start) / seconds, 0.0, 1.0) : 1;
+            point.DistAcum = before + share * lapLength_;
+        }
     }
 
     TPuntVol& Add(TVolGPS& track) {
@@ -76,6 +94,7 @@ public:
     // The last point is complete. A lap is a section that begins where the one before ends.
     void EndTcxPoint(TVolGPS& track) {
         const int last = track.NumeroPuntos() - 1;
+        measured_ |= track.puntos[last].DistAcum >= 0 || track.puntos[last].Coord.Rellenado();
         if (last < 1) return;
         const TPuntVol &first = track.puntos[0], &before = track.puntos[last - 1];
         TPuntVol& point = track.puntos[last];
@@ -152,6 +171,9 @@ private:
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
     bool startsSegment_ = false, startsLap_ = false, afterRest_ = false, repeats_ = false;
+    int lapStart_ = 0;
+    double lapLength_ = 0;
+    bool measured_ = false;  // a point of the track tells its position or distance
 };
 
 // A track whose points all have a waypoint shows none: their texts stay in the file.
@@ -295,7 +317,10 @@ private:
             case Segment:
                 if (role == Segment && item.Nombre == "extensions" && points_.EndSegment(*track_, item))
                     return;
-                if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
+                if (!point_) {
+                    if (dialect_ == XmlDialect::Tcx) points_.TakeLap(*track_, item);
+                    return void(track_->Lee_SubItem_XML(item, dialect_));
+                }
                 points_.EndPoint(*std::exchange(point_, nullptr));
                 if (dialect_ == XmlDialect::Tcx) points_.EndTcxPoint(*track_);
                 if (headerOnly_) throw HeaderRead();

@@ -69,6 +69,7 @@ public:
         if (command == "AC") return Start(argument);
         if (command == "V ") return SetVariable(argument);
         if (!airspace_) return;
+        if (command == "AY" && !airspace_->nombre.strlen()) SetClass(argument);  // of one without a class
         if (command == "AN") AddToName(argument);
         if (command == "AH" && !argument.empty()) SetCeiling(LimitOf(argument)), AddToName(line);
         if (command == "AL") SetFloor(LimitOf(argument)), AddToName(line);
@@ -96,6 +97,10 @@ private:
         airspace_ = &features_.NewFeature();
         airway_ = false;
         clockwise_ = true;
+        SetClass(code);
+    }
+
+    void SetClass(std::string_view code) {
         const auto known = std::ranges::find(kClasses, code, &AirspaceClass::code);
         if (known == std::end(kClasses)) return;
         airspace_->nombre = known->name;

@@ -136,7 +136,8 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    if (VectorialEditable() && HasNewLimits(*this)) return name.Cambia_Ext("imp"), name;
+    if (VectorialEditable() && (HasNewLimits(*this) || HasNewLook(*this)))
+        return name.Cambia_Ext("imp"), name;
     const auto has = [&](const char* extension) { return name.es_extension(extension); };
     const bool onlyNamed = vectorMap ? vectorMap->EsFast() : ModoChartRemoto() != REMOTE_None;
     if ((vectorMap || onlyNamed) && !has("MPV") && !has("ZNA") && !has("IMP"))

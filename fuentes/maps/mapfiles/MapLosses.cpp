@@ -63,6 +63,10 @@ bool HasNewLimits(const TMapa& map) {
            (map.finestScale > 0 && map.finestScale != map.finestInFile);
 }
 
+bool HasNewLook(const TMapa& map) {
+    return map.vectorMap && map.nombre.es_extension("SHP") && map.vectorMap->GetCapas()->bits.modificado;
+}
+
 DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     DString lost;
     const auto add = [&](bool isLost, const char* what) {
@@ -74,6 +78,7 @@ DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
         add(own && shapefile && HasTextsWithoutColumn(*vectors),
             PtrIdiomaDef->DudazUZI[20221]);                          // "notes and titles"
         add(LosesLimits(map, file), PtrIdiomaDef->DudazUZI[20231]);  // "limits of scale"
+        add(own && HasNewLook(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"
         more = !shapefile && !map.bits.nuevo && PlugInFormats.EsFicheroVectImport(file);
     } else if (file.es_extension("MAP")) {
         add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"

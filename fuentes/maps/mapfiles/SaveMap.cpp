@@ -16,6 +16,7 @@
 #include "maps/element/TMapa.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapfiles/ImageMapFile.h"
+#include "maps/mapfiles/MapLosses.h"
 #include "maps/mapfiles/MapText.h"
 #include "maps/raster/CellPixels.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
@@ -398,6 +399,7 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
     }
     if (!target.es_extension("IMP")) return UnknownTarget(error);
 
+    layersInFile |= HasNewLook(*this);
     // The vectors go first: the map file names them, and marks the map as saved. What was drawn on a map that
     // can only be read goes into a file of its own.
     const bool inNoFile =  // a new one has a name, but no folder

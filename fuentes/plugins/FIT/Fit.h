@@ -24,7 +24,7 @@ constexpr double kAltitudeScale = 5, kAltitudeOffset = 500, kHundredths = 100, k
 constexpr uint8_t kCompressedTimeFlag = 0x80, kDefinitionFlag = 0x40, kDeveloperFlag = 0x20,
                   localNumberMask = 0x0F;
 
-enum Message : uint16_t { FileId = 0, Session = 18, Record = 20 };
+enum Message : uint16_t { FileId = 0, Session = 18, Record = 20, Event = 21 };
 enum BaseType : uint8_t {
     Enum = 0,
     Sint8 = 1,

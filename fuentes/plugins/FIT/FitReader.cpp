@@ -125,6 +125,8 @@ private:
             } else if (const uint8_t* message = in.Bytes(int64_t(layout.size)).data(); in.Ok()) {
                 if (compressed) timestamp_ += (head - timestamp_) & kTimeMask;
                 timestamp_ = layout.Value<Timestamp>(message).value_or(timestamp_);
+                if (layout.message == Event && time_ == 0 && timestamp_ > kLastDeviceTime)
+                    start_ = double(timestamp_ + kEpoch);
                 if (layout.message == Record) OnRecord(layout, message);
                 if (layout.sport >= 0) OnSession(layout, message);
             }
@@ -167,13 +169,26 @@ private:
             .speed = speed ? double(*speed) / kThousandths : -1,
         };
         const bool tells = point.time > 0 && (distance || point.heartRate);
-        if (!placed) return tells ? activity_.unplaced.push_back(point) : void();
+        if (!placed) return tells ? AddUnplaced(point) : void();
         activity_.placed = true, activity_.unplaced.clear();
 
         // A date for which the way doesn't wait is wrong.
         if (last_ && last_->time > time_ && former_ <= time_) last_->time = former_;
         HandOver();
         last_ = point;
+    }
+
+    // The first record of a pool swim comes after its first length.
+    void AddUnplaced(const TDataPointPlugIn& point) {
+        const double start = std::exchange(start_, INFINITY);
+        if (start < point.time && point.distance > 0)
+            activity_.unplaced.push_back({.longitude = NAN,
+                                          .latitude = NAN,
+                                          .altitude = kNoAltitude,
+                                          .secondAltitude = kNoAltitude,
+                                          .time = start,
+                                          .distance = 0});
+        activity_.unplaced.push_back(point);
     }
 
     // Several sports have a session each.
@@ -198,6 +213,7 @@ private:
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
+    double start_ = INFINITY;   // the last event before the first record; used once
     double former_ = INFINITY;  // of the record before `last_`
 };
 

@@ -75,6 +75,7 @@ bool TZonaMapa::Modificado() const { return features.Modificado() || TMapaVector
 
 void TZonaMapa::TeGuarde() {
     features.TeGuarde();
+    features.capas.TeGuarde();
     TMapaVectorialBase::TeGuarde();
 }
 
