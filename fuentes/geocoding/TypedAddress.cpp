@@ -281,6 +281,18 @@ bool CutFlat(Words& words) {
 std::vector<TGeoCode> ReadTypedAddress(const DString& text) { return ReadBothWays(text, ReadPlainly); }
 std::vector<TGeoCode> ReadTypedLetter(const DString& text) { return ReadBothWays(text, ReadLetter); }
 
+DString WithoutDoor(const DString& line) {
+    constexpr size_t kMostDigits = 2;
+    Words words = Split(line.View(), " ");
+    if (!words.empty() && words.back().size() == 1 && std::isalpha(uint8_t(words.back()[0])))
+        words.pop_back();
+    std::erase_if(words, [](const std::string& word) {
+        const size_t digits = DigitsAtStart(word);
+        return (digits && digits <= kMostDigits) || word.find('/') == 1;
+    });
+    return Joined(words);
+}
+
 DString WithoutFlat(const DString& text) {
     std::string outside;
     for (int depth = 0; const char c : text.View()) {

@@ -17,5 +17,7 @@ std::vector<TGeoCode> ReadTypedLetter(const DString& text);
 // "Mill Lane 4 Flat 2, Wells (UK)" without what stands behind the house number, and in brackets: "Mill Lane
 // 4, Wells". Empty: there is nothing of that kind.
 DString WithoutFlat(const DString& text);
+// "2nd floor", "Flat 4", "Block B", "R/C" without what tells the floor or the door.
+DString WithoutDoor(const DString& line);
 std::vector<TGeoCode> ReadTypedStreet(const DString& text);  // without a town, "Mill Lane, 4"; perhaps none
 std::vector<TGeoCode> ReadTypedTown(const DString& text);    // with its postcode, "9490 Wells"; perhaps none

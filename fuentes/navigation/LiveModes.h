@@ -23,5 +23,9 @@ enum LiveCode : unsigned {
 };
 
 bool IsOnRoad();
-bool IsRecording();      // and not paused
-bool IsPortSimulated();  // the GPS is set to be a played track
+// Each mode has its own vehicle. Until one is chosen there, the one chosen for the other mode goes along;
+// only boats don't, nor does it take the place of one.
+void RememberVehicle();   // it has been chosen for this mode
+void TakeVehicleAlong();  // this mode has just begun
+bool IsRecording();       // and not paused
+bool IsPortSimulated();   // the GPS is set to be a played track

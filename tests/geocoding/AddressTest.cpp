@@ -101,6 +101,14 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
                                       {"Mill Lane 12 Bath", ""},
                                       {"12 Mill Lane, 9490 Bath", ""}})
         EXPECT_STREQ(WithoutFlat(text), house);
+    for (const auto& [text, name] : {std::pair("2º Dto", "Dto"),
+                                     {"Flat 4", "Flat"},
+                                     {"Block B", "Block"},
+                                     {"R/C", ""},
+                                     {"A Coruña", "A Coruña"},
+                                     {"Bolzano/Bozen", "Bolzano/Bozen"},
+                                     {"9490 Bath", "9490 Bath"}})
+        EXPECT_STREQ(WithoutDoor(text), name);
     EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
     EXPECT_STREQ(ReadTypedAddress("12, Mill Lane, Bath")[0].city, "Bath");  // not a town whose code begins so
     EXPECT_TRUE(ReadTypedAddress(" , ").empty());

@@ -7,6 +7,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "files/io/FileStamps.h"
+#include "frames/lists/TFrameListasDatos.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TKelmLogger.h"
@@ -841,6 +842,19 @@ TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {
 
 // ---- On the roads: five streets each way, 500 m apart
 
+TEST_F(Guidance, AVehicleGoesAlongUntilOneIsChosenForTheOtherMode) {
+    const auto change = [&] { return Run(CMD_KeepToRoads), int(Config->TiempoReal.Vehicle_Type); };
+    Run(CMD_ByBoat);
+    EXPECT_EQ(change(), VEHICLE_Car);
+    EXPECT_EQ(change(), VEHICLE_Boat);
+    Run(CMD_ByBicycle);
+    EXPECT_EQ(change(), VEHICLE_Bicycle);
+    Run(CMD_ByCar);
+    EXPECT_EQ(change(), VEHICLE_Bicycle);
+    view->Config_SetValorStr("TiempoReal", "XX_OffRoadOnRoadMode", "1");  // in the options
+    EXPECT_EQ(Config->TiempoReal.Vehicle_Type, VEHICLE_Car);
+}
+
 class Driving : public Guidance {
 protected:
     void SetUp() override {
@@ -1271,6 +1285,24 @@ TEST_F(DrivingFar, AFileHasTheTurnsThatWereNotYetInSight) {
         document->Rutas().Vacia();
         std::filesystem::remove(docs / "way.rte");
     }
+}
+
+TEST_F(DrivingFar, AListHasThemToo) {
+    TGeoCode from, to;
+    from.position = At({0, 10}), to.position = At(Streets()[0].back());
+    const auto plan = [&](TRuta& way) {
+        EXPECT_TRUE(Crea_Ruta_Routing(*view, from, to, way, 3));
+        ASSERT_LT(way.roadPath->detailedLegs, way.Numero());
+    };
+    TRuta& way = AddRoadRoute(*view, std::make_unique<TRuta>(), "way.rte", false);
+    plan(way);
+    TFrameListasDatos list;
+    list.Resize(600, 250);
+    list.Init(way, LIST_RouteWaypoints, *view);
+    EXPECT_EQ(list.RowCount(), kTurns + 1);
+    plan(way);  // after a wrong turn
+    list.Actu_Lista();
+    EXPECT_EQ(list.RowCount(), kTurns + 1);
 }
 
 TEST_F(DrivingFar, AGapInThePositionsIsNoArrival) {
@@ -1713,10 +1745,11 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     EXPECT_EQ(Own().Itinerario_Paso, 0);  // the first stop is farther away than one parks
     Go({0, 200}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
-    for (const auto& [to, stands, next] :  // he has set out, lives there, rests at a stop, or passes it
+    for (const auto& [to, stands,
+                      next] :  // he has set out, lives there, stands at a later stop, or passes it
          {std::tuple(Spot(0, 300), false, 1),
           {Spot(0, 320), true, 0},
-          {Spot(0, 690), true, 2},
+          {Spot(0, 690), true, 0},
           {Spot(0, 780), false, 0}}) {
         Run(CMD_EndNavigation);
         Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();

@@ -329,12 +329,10 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
-// "2º Dto", "2. Stock": it begins with a small number, as no town does.
-bool IsFloor(const DString& line) {
-    constexpr ptrdiff_t kMostDigits = 2;
-    const std::string_view text = line.View();
-    const ptrdiff_t digits = std::ranges::find_if_not(text, Disdigit) - text.begin();
-    return digits > 0 && digits <= kMostDigits;
+// "2º Dto", "Top 4", "R/C", but not "Wells 4", which is a part of the town.
+bool IsWithinHouse(TDatos_VarnoGPS& document, const DString& line) {
+    const DString name = WithoutDoor(line);
+    return name != line && (!name.strlen() || TownsNamed(document, name).empty());
 }
 
 // With a floor, a district or a country between and behind; without its town it is sought in those around the
@@ -343,7 +341,8 @@ std::vector<TGeoCode> FindAddressOfLetter(TDatos_VarnoGPS& document, const FileS
                                           int how) {
     std::vector<TGeoCode> readings = ReadTypedLetter(question.name);
     const std::vector<TGeoCode> anywhere = ReadTypedLetter(DString(question.name) << ", -");
-    const bool namesNoTown = std::ranges::all_of(readings, IsFloor, &TGeoCode::city);
+    const bool namesNoTown = std::ranges::all_of(
+        readings, [&](const TGeoCode& reading) { return IsWithinHouse(document, reading.city); });
     if (namesNoTown && !anywhere.empty() && question.point.Rellenado()) {
         TGeoCode& street = readings.emplace_back(anywhere[0]);
         street.city = street.postcode = "", street.position = question.point;

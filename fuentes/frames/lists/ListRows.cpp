@@ -146,7 +146,7 @@ private:
     std::unordered_map<const TElementoGPS*, int> indexes_;  // only compared
 };
 
-// Of a way by road the waypoints that tell something: those far ahead are only worked out on the way.
+// Of a way by road the waypoints that tell something.
 class RoadRows : public ListedRows {
 public:
     using ListedRows::ListedRows;

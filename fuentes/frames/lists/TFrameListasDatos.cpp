@@ -16,6 +16,7 @@
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
+#include "view/navigation/Guidance.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
@@ -43,6 +44,7 @@ TFrameListasDatos::~TFrameListasDatos() { MarkPoints(false); }
 
 void TFrameListasDatos::Init(TElementoGPS& element, ListKind kind, TVisor_VarnoGPS& view,
                              const TCampos* fields) {
+    DetailWhole(view, element);
     MarkPoints(false);
     sort_.reset(), find_.reset(), export_.reset();
     order_ = places_ = hits_ = std::vector<int>();
@@ -120,6 +122,7 @@ bool TFrameListasDatos::Concerns(const TElementoGPS* changed) const {
 
 void TFrameListasDatos::Actu_Lista() {
     if (!Element()) return;
+    DetailWhole(*view_, *Element());
     const ListRows::Change change = rows_->Reread();
     const int before = std::exchange(count_, rows_->Count());
     if (change == ListRows::Change::Nothing && count_ == before) return;

@@ -22,6 +22,7 @@
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
+#include "view/navigation/Guidance.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -206,6 +207,7 @@ void TCFrame_Arbol_Datos::ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& c
     {
         const Meanwhile listing(listing_, listing_ + 1);
         BackgroundListing::Ended ended;
+        if (view) DetailWhole(*view, e);
         if (view && mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
         if (view)
             view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);

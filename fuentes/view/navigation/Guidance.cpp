@@ -343,7 +343,8 @@ bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
     return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
 }
 
-// Of a route that he may be under way on already. Its last stop often is where he sets out.
+// The first one, or the second when he is there or has set out from it. The last stop often is where he sets
+// out.
 int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     Mobile* const mobile = SelectedMobile(view);
     TBalizasBase& stops = *line.waypoint_holder;
@@ -351,8 +352,6 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1) return 0;
     if (mobile->Parado && StandsBeside(view, stops[0].Coord)) return 1;
     if (StandsAt(view, stops[0].Coord) || StandsBeside(view, stops[last].Coord)) return 0;
-    for (int i = 1; i < last && mobile->Parado; i++)
-        if (StandsBeside(view, stops[i].Coord)) return i + 1;
     return mobile->HasSetOutByRoad(line) ? 1 : 0;
 }
 
@@ -372,6 +371,11 @@ bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeo
     if (roadsLater) GoStraightTo(view, line, index, address);
     TellStraightLegs(view, line, index, roadsLater || line.EsTrack());
     return roadsLater;
+}
+
+void LeaveRoads() {
+    Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
+    TakeVehicleAlong();
 }
 
 // It gets its start and its end; a recording that goes on begins another track.
@@ -477,7 +481,7 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     if (goesOn) {
         if (view.Datos().Busca_TrackRuta(line)) Fleet(view).Ini_Navegacion(line, next, false);
     } else if (line && line->EsTrack()) {
-        Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
+        LeaveRoads();
         Ini_Navegacion_Ruta(view, *line, 0, false);
     } else if (reached) {
         view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
@@ -539,18 +543,19 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
     RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
 }
 
-void Detail(TVisor_VarnoGPS& view, TRuta& route, int upTo) {
+bool Detail(TVisor_VarnoGPS& view, TRuta& route, int upTo) {
     const unsigned start = GetTickCountAdv();
     const bool detailed = TRedMapaRutas(view.Datos().Mapas().GetRedes()).Detalla_Ruta(route, upTo, nullptr);
     if (Mobile* const mobile = SelectedMobile(view); mobile && mobile->Ruta_Nav == &route)
         mobile->StayOnLeg();  // after a gap he may be beyond waypoints that have gone
-    if (!detailed) return;
+    if (!detailed) return false;
     if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
     route.Reset_WptOverRoute();
     Verifica_Objetos_MovingMap(view);
     view.idc.base_image_old = true;
     if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs)
         RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
+    return true;
 }
 
 // ... and what the view shows of it.
@@ -722,8 +727,7 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     line.Nom__Elemento(address.name);
     address.position = all[waypoint].Coord;
 
-    if (byRoad && line.EsTrack() && StandsAt(view, address.position))
-        Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
+    if (byRoad && line.EsTrack() && StandsAt(view, address.position)) LeaveRoads();
     const ElementRef<TTrackRutaBase> kept = &line;
     const bool wantsRoads = mayPlan && IsOnRoad();
     // What was drawn far from roads, as at sea, needs no word about them.
@@ -916,8 +920,9 @@ void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route) {
 
 void DetailWhole(TVisor_VarnoGPS& view, TElementoGPS& e) {
     TRuta* const route = dynamic_cast<TRuta*>(&e);
-    if (route && route->roadPath && route->roadPath->detailedLegs < route->Numero())
-        Detail(view, *route, route->Numero() - 1);
+    if (route && route->roadPath && route->roadPath->detailedLegs < route->Numero() &&
+        Detail(view, *route, route->Numero() - 1))
+        view.Datos_Modificados(route);
 }
 
 void Stop_Thread_Detallado(TVisor_VarnoGPS& view) {

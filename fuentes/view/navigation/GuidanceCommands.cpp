@@ -160,9 +160,14 @@ void SetBitConfig(TintConfigRtng& setting, int bits, bool on) {
 // The mode and the vehicle choose the profile, and with it the look of the window and the view.
 void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
     const bool wasOnRoad = IsOnRoad();
+    const int vehicle = Config->TiempoReal.Vehicle_Type;
     const int mode3D = Config->Vistas.Preferred_3Dmode;
     const DString theme = Config->Windows.UITheme.d_str();
     change();
+    if (IsOnRoad() != wasOnRoad)
+        TakeVehicleAlong();
+    else if (Config->TiempoReal.Vehicle_Type != vehicle)
+        RememberVehicle();
     SetBitConfig(Config->Rutas.Params_Shortest_Route, ROUTE_OnFoot | ROUTE_AgainstOneWay,
                  Config->TiempoReal.Vehicle_Type == VEHICLE_Foot);
     view.Tool<RoutingOptions>().changed = true;
@@ -284,6 +289,7 @@ CommandRow VehicleRow(TComandasVarnoGPS id, VehicleType vehicle, int mode) {
     const auto change = [=](const char*) {
         if (mode != kAnyMode) Config->TiempoReal.XX_OffRoadOnRoadMode = mode;
         Config->TiempoReal.Vehicle_Type = vehicle;
+        RememberVehicle();
     };
     return WayRow(id, change, [=] {
         return Config->TiempoReal.Vehicle_Type == vehicle && (mode == kAnyMode || IsOnRoad() == bool(mode));
