@@ -145,10 +145,9 @@ bool TVolGPS::BuscaTramoPunto(int i, int& leg, int& in_leg) const {
 
 // ---- Names
 
-void TVolGPS::Nom__Elemento(DString& text) {
-    // A member of a set is shown as the set's file names it.
-    text = IsFile() && !nombre_corto.strlen() ? nombre.nom_fitx_ext() : NameInGpx(*this, nombre);
-}
+DString TVolGPS::FileOrName() const { return IsFile() ? nombre.nom_fitx_ext() : NameInGpx(*this, nombre); }
+
+void TVolGPS::Nom__Elemento(DString& text) { text = nombre_corto.strlen() ? nombre_corto : FileOrName(); }
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
     // A member of a set is known by its title.

@@ -506,6 +506,7 @@ public:
     bool Modificado() const override { return !otra_parte && bits.modificado; }
     bool UnLoad() override;
     void Nom__Elemento(DString& text) override;
+    DString FileOrName() const;  // without its folder; a member of a set goes by its name
     TStringNomFitx Get_Nom_Guardar_Como() const override;
     bool NombreElemNatural() const override;
     bool RequierePreguntarProy(const TStringNomFitx& name) const override;

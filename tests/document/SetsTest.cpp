@@ -156,6 +156,10 @@ TEST_F(Sets, ARenamedTrackIsGivenAwayUnderItsNewName) {
     ASSERT_TRUE(track.puntos[1].Modifica_Campo_Global2(CAMPO_Description, hut, error));
     ASSERT_TRUE(track.Modifica_Campo_Global2(CAMPO_TrackTitle, name, error));
     EXPECT_TRUE(track.Get_Nom_Guardar_Como().View().starts_with("To St. Anna"));
+    for (const TEnumCampo field : {CAMPO_TrackFile, CAMPO_TrackName}) {  // in lists, and in the properties
+        EXPECT_TRUE(track.Retorna_Val_Campo_Global1(field, name, false, false));
+        EXPECT_STREQ(name.texto, "To St. Anna");
+    }
     ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo((raiz / "trip.kml").c_str(), set));
     EXPECT_EQ(Lee(raiz / "trip.kml").find("<name>Up</name>"), std::string::npos);
 }

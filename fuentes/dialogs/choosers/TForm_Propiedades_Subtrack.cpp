@@ -7,6 +7,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/XmlNames.h"
 #include "frames/lists/TFrame_Lista_Propiedades.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
@@ -85,7 +86,7 @@ void TForm_Propiedades_Subtrack::ShowStretchesOfView() {
     for (const TVolGPS& track : view_->Datos().Tracks()) {
         auto stretch = std::make_unique<TVolGPS>();
         if (!track.Crea_Subvuelo(*stretch, view_->Tool<TIntervalSubtrack>())) continue;
-        stretch->nombre = track.nombre;
+        stretch->nombre = NameFromFile(track.FileOrName());
         stretches_.Anyade(stretch.release());
     }
     Actualiza(stretches_);

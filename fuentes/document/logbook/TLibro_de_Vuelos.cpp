@@ -210,7 +210,7 @@ bool TLibro_de_Vuelos::Busca_Vuelos(const TVolGPS& track, DString& error) const 
         if (flight.Pertenece_Vuelo(track)) flight.take_off.A_Str_dd_mm_aa(date, "-");
     if (!date.strlen()) return false;
     // "%s overlaps the logged flight of %s."
-    error.Dsprintf(PtrIdiomaDef->Vuelos[103], track.nombre.nom_fitx_ext().c_str(), date.c_str());
+    error.Dsprintf(PtrIdiomaDef->Vuelos[103], track.FileOrName().c_str(), date.c_str());
     return true;
 }
 

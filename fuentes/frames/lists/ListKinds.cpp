@@ -196,7 +196,8 @@ DString TitleOfList(ListKind kind, TElementoGPS& element) {
     element.Nom__Elemento(name);
     switch (kind) {
         case LIST_Points:
-            return Named(PtrIdiomaDef->Vuelos[4], element.nombre.nom_fitx_ext());  // "Track"
+            return Named(PtrIdiomaDef->Vuelos[4],
+                         element.IsFile() ? element.nombre.nom_fitx_ext() : name);  // "Track"
         case LIST_RouteWaypoints:
             return Named(PtrIdiomaDef->Rutas[35], name);  // "Route"
         case LIST_Waypoints:

@@ -135,7 +135,7 @@ bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
         const PointBlock &before = tracks[i - 1].puntos, &next = tracks[i].puntos;
         if (before.TimeOf(before.Last()) <= next.TimeAt(0)) continue;
         error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
-                       tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
+                       tracks[i - 1].FileOrName().c_str(), tracks[i].FileOrName().c_str());
         return false;
     }
     const bool sign = IsOneSignedRecording(tracks);
@@ -169,7 +169,7 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     for (TVolGPS& track : tracks) {
         if (!track.NumeroPuntos()) {
             // "%s has no points"
-            error.Dsprintf(PtrIdiomaDef->Vuelos[20401], track.nombre.nom_fitx_ext().c_str());
+            error.Dsprintf(PtrIdiomaDef->Vuelos[20401], track.FileOrName().c_str());
             return false;
         }
         track.Recalculate();

@@ -8,6 +8,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/gpx/XmlNames.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -354,10 +355,10 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
     const TListaTramosVol& sections = *t.tramos;
     switch (field) {
         case CAMPO_TrackName:
-            value.texto = t.nombre;
+            value.texto = t.IsFile() ? t.nombre : NameFromFile(t.FileOrName());
             break;
         case CAMPO_TrackFile:
-            value.texto = t.nombre.nom_fitx_ext();
+            value.texto = t.FileOrName();
             break;
         case CAMPO_TrackRecordingInterval:
             value.valor = t.intervalo_medio;

@@ -9,6 +9,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/XmlNames.h"
 #include "frames/lists/ListKinds.h"
 #include "frames/map/TFrame_2D.h"
 #include "settings/TConfig.h"
@@ -154,7 +155,7 @@ void Click_Command_Popup_Rutas_Subtrak_Tracks_Pant(CommandCall& call) {
     for (TVolGPS& track : call.view.Datos().Tracks()) {
         auto stretch = std::make_unique<TVolGPS>();
         if (!call.view.Datos().Extrae_Subtrack_por_Ruta(track, *route, *stretch)) continue;
-        stretch->nombre = track.nombre;
+        stretch->nombre = NameFromFile(track.FileOrName());
         stretches.Anyade(stretch.release());
     }
     // "None of the open tracks has a point near each..."

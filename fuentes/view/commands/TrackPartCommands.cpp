@@ -167,7 +167,7 @@ CommandRow StretchRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TVolGPS&, 
 void Click_Command_Popup_Vuelos_Subtrak_Borrar(CommandCall& call, TVolGPS& track,
                                                const TIntervalSubtrack& stretch) {
     // "Delete the marked stretch of %s?"
-    if (AskYesNo(WithName(PtrIdiomaDef->Vuelos[95], track.nombre.nom_fitx_ext())) &&
+    if (AskYesNo(WithName(PtrIdiomaDef->Vuelos[95], track.FileOrName())) &&
         ChangeElement(call.view, track, [&] { return track.Elimina_Subtrack(stretch), true; }))
         call.view.Ejecuta_Comanda_Obj(CMD_ClearSelection, &track);
 }
