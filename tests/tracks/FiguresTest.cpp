@@ -714,7 +714,7 @@ TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     track.Recalculate();
     EXPECT_NEAR(*track.PointValue(CAMPO_SignedTurningRadius, 40), 100, 5);
     EXPECT_NEAR(track.Vario(40), 1, 1e-4);
-    EXPECT_NEAR(track.Calcula_Pendiente_Punto(40), 1 / 10.51, 1e-3);
+    for (const int i : {0, 40}) EXPECT_NEAR(track.Calcula_Pendiente_Punto(i), 1 / 10.51, 1e-3);
     EXPECT_NEAR(Field(track, CAMPO_TrackSteepestClimb).valor, 1 / 10.51, 1e-3);
     EXPECT_EQ(Text(track, CAMPO_TrackTurnsToRight), "2");
     EXPECT_EQ(Text(track, CAMPO_TrackTurnsToLeft), "0");

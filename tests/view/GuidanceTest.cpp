@@ -188,6 +188,20 @@ TEST_F(Guidance, ARoundTourIsBegunWhereItStarts) {
     EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 150, 5);
 }
 
+TEST_F(Guidance, ItsEndEndsOnlyARecordingThatBeganWithIt) {
+    TVolGPS& trail = Trail();
+    Stand({0, 0});
+    for (const bool before : {true, false}) {
+        if (before) Run(CMD_RecordTrip);
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+        EXPECT_TRUE(IsRecording());
+        Run(CMD_EndNavigation);
+        EXPECT_EQ(IsRecording(), before);
+        EXPECT_EQ(std::ranges::count(alerts->seen, "The recording and the guidance have ended."), !before);
+        Run(CMD_StopRecording);
+    }
+}
+
 TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
     TVolGPS& trail = Trail();
     Stand({0, 0});

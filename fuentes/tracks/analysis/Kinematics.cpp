@@ -367,8 +367,8 @@ float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource
 }
 
 float TVolGPS::Calcula_Pendiente_Punto(int i) const {
-    if (i <= 0 || !puntos.Existe(i)) return 0;
-    if (puntos[i].DistAcum < 0 && puntos[--i].DistAcum < 0) return 0;
+    if (!puntos.Existe(i)) return 0;
+    if (puntos[i].DistAcum < 0 && (i == 0 || puntos[--i].DistAcum < 0)) return 0;
     auto [back, ahead] = SlopeWindow(*this, i, Config->Tracks.Slope_Distance_To_Use);
     while (puntos[ahead].DistAcum < 0) ahead--;
     return SlopeBetween(puntos, back, ahead, ChosenAltitudeSource());

@@ -11,6 +11,7 @@
 #include "dialogs/TForm_MessageBoxEx.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
+#include "document/folders/TManagerFiles.h"
 #include "elements/EachOf.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
@@ -104,8 +105,11 @@ private:
     }
 
     bool AddFile_To_CopyObjectToDevice(TElementoGPS& e) {
-        // "Save it first"
-        if (e.Modificado() || !e.nombre.Path_Absoluto()) return Fail(error, PtrIdiomaDef->Menu[758]);
+        const auto* const listed = dynamic_cast<const TManagerFiles*>(&e);
+        const bool isOnReceiver = listed && listed->elem_propio;  // under the name that it is to have
+        // "Save it first: only files are copied."
+        if (e.Modificado() || isOnReceiver || !e.nombre.Path_Absoluto())
+            return Fail(error, PtrIdiomaDef->Menu[758]);
         TStringNomFitx folder;
         // "The device has no folder for such files."
         if (!device_.GetPathDestino(KindForCopy(e), folder)) return Fail(error, PtrIdiomaDef->Menu[22602]);

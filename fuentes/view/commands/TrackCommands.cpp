@@ -328,6 +328,16 @@ void Click_Command_Popup_Vuelos_Calcular_Viento(CommandCall& call, TVolGPS& trac
 
 // ---- How all tracks are shown
 
+// Of a track that is being recorded, the end would be the start.
+CommandRow ReverseRow() {
+    CommandRow row = TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir);
+    row.state = [](Call call) {
+        const TVolGPS* const track = TrackOf(call);
+        return CommandState{track && !track->en_vivo};
+    };
+    return row;
+}
+
 void Click_Command_Vuelos_ColorVariable(CommandCall& call) {
     auto& fields = Config->Campos;
     int field = *call.param ? std::atoi(call.param) : int(kNoField);
@@ -387,7 +397,7 @@ CommandRows TrackCommands() {
         TrackRow(CMD_ReducePoints, Click_Command_Popup_Vuelos_Reducir_Puntos),
         TrackRow(CMD_RemoveOutliers, Click_Command_Popup_vuelos_Eliminar_Aberrantes),
         TrackRow(CMD_RemoveStopsAtStartAndEnd, Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin),
-        TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir),
+        ReverseRow(),
         TrackRow(CMD_SetTimesBySpeed, Click_Command_Popup_Vuelos_Asignar_Tiempos_Vel),
         TrackRow(CMD_ShiftTrack, Click_Command_Popup_Vuelos_Desplazar),
         SecondRecordingRow(CMD_ImportBarogram, TForm_Unir_Tracks::WithAltitudes, TA_Vuelos),

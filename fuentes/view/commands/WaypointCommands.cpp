@@ -37,7 +37,13 @@ CommandState WithFiles(Call call) { return {call.view.Datos().Balizas().Numero()
 
 CommandRow FileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, TBalizas&)) {
     const auto withFile = [run](CommandCall& call) {
-        if (WithFiles(call).enabled) run(call.view, WaypointsFor(call));
+        int filled = 0;
+        for (const TBalizas& file : call.view.Datos().Balizas()) filled += file.Numero() > 0;
+        if (!FileOf(call) && filled > 1)
+            // "Several waypoint files are open. Select one of them first."
+            ShowMessage(PtrIdiomaDef->Balizas[22612], MB_Information);
+        else if (WithFiles(call).enabled)
+            run(call.view, WaypointsFor(call));
     };
     return {id, TABLE_AnyElement, withFile, WithFiles};
 }

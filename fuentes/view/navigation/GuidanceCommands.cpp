@@ -352,10 +352,10 @@ CommandRows GuidanceCommands() {
             CMD_EndNavigation,
             [](TVisor_VarnoGPS& view) {
                 KelmLogger->LogFunctionOnOff(true, CMD_EndNavigation, false);
-                const bool wasRecorded = IsTripRecorded(view);
-                Click_Command_MovingMap_Cancel_Navigation(view, true, true);
+                const bool endsTrip = view.Tool<TripOrigin>().navigation, wasRecorded = IsRecording();
+                Click_Command_MovingMap_Cancel_Navigation(view, true, endsTrip);
                 // "The recording and the guidance have ended."
-                if (wasRecorded) view.Datos().AlertPopup(PtrIdiomaDef->Menu[1127], "", "", 0);
+                if (wasRecorded && endsTrip) view.Datos().AlertPopup(PtrIdiomaDef->Menu[1127], "", "", 0);
             },
             [](Call call) {
                 const Mobile* const mobile = SelectedMobile(call.view);

@@ -60,6 +60,7 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
     if (told && before == RECORDING_Off && Config->TiempoReal.NavigateWhenTriplogStart)
         return void(view.Ejecuta_Comanda(CMD_Navigation));
 
+    if (before == RECORDING_Off) view.Tool<TripOrigin>().navigation = quietly;
     if (before == RECORDING_Paused) PausePlay(view, false);
     if (told && !Fleet(view).EsActivo()) StartLivePositions(view);
     const DString lastTrip = SetState(view, RECORDING_On);

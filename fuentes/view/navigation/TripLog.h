@@ -14,6 +14,11 @@ enum RecordingOrder : int {
     RECORD_StartQuietly = 2,
 };
 
+// Ending the navigation also ends a recording that began with it, but not one that the user had started.
+struct TripOrigin {
+    bool navigation = true;
+};
+
 // Not while it only stands by, without live positions.
 bool IsTripRecorded(TVisor_VarnoGPS& view);
 

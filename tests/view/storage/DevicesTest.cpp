@@ -203,6 +203,9 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     tracks.bits.expandido = true;  // the user opens it
     const auto listed = Children(tracks);
     ASSERT_EQ(listed.size(), 1u);
+    messages.clear();
+    Devices(*view).First<TStorageElementDruvel_VarnoGPS_PC>()->Inserta_Hijo(*listed[0], copy, error);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Save it first")));
     listed[0]->Visible_Modificado();
     ASSERT_EQ(document->Tracks().Numero(), 2);
     EXPECT_TRUE(listed[0]->IsLoadChecked());
