@@ -52,7 +52,7 @@ bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& m
     try {
         if (!TListaProtocolos::Conecta_S(kSpeeds[0], number, port, TProtocolo::kAnyBaud, error,
                                          TConfigPuerto())) {
-            if (port.refused) found.Error = error.message;
+            if (port.refused && !port.unlikely) found.Error = error.message;
             return false;
         }
         if (const auto heard = ListenForReceiver(port, monitor, ms))

@@ -104,7 +104,7 @@ struct Connection {
             const char* trying = PtrIdiomaDef->Comunicaciones[12];  // "Trying %s..."
             monitor.Mensaje_Usuario(DString().Dsprintf(trying, ListaPuertosCOM->NameOf(number).c_str()));
             if (TryQuietly(number, false)) return true;
-            if (port.refused && !refusal) refusal = error;
+            if (port.refused && !port.unlikely && !refusal) refusal = error;
         }
         if (monitor.Cancelled()) return error.Fail(CancelledError());
         port.refused = refusal.has_value();
@@ -255,7 +255,14 @@ bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& ve
     const TPuertoCom::Watch watch(port, monitor);
     Connection connection{Of(settings), monitor, version, order, port, error, settings};
     const bool search = settings.puerto == PORT_Automatic && connection.protocol.UsarPuertoSerie();
-    if (!(search ? connection.Search() : connection.Try(settings.puerto, handshake, true))) return false;
+    if (!(search ? connection.Search() : connection.Try(settings.puerto, handshake, true))) {
+        const bool anyProtocol = &connection.protocol == &(*this)[0];
+        if (port.unlikely && !search && anyProtocol && settings.store &&
+            !TConfigPuerto(settings).Lee(portIndex))
+            // Who has chosen nothing knows no port. "No device answers yet. Is it turned on, and connected?"
+            error = TErrorPr(false, PtrIdiomaDef->Comunicaciones[22119], "");
+        return false;
+    }
 
     const int heardAt = order == ORDER_Live && port.detected ? port.Baud() : TProtocolo::kAnyBaud;
     if (search || heardAt > 0)

@@ -10,8 +10,9 @@
 
 namespace forms {
 
-std::optional<double> ParseNumber(const char* text) {
+std::optional<double> ParseNumber(const char* text, size_t mostThousands) {
     DString number = text;
+    if (mostThousands) number = WithoutGroups(number.View(), DecimalMark(), mostThousands).c_str();
     number.Saca_EspaciosTabs_AntesDespues();
     number.Sustituye(',', '.');
     std::string_view digits = number.View();
@@ -63,7 +64,7 @@ bool NumberField::Touched() const { return DString(edit_->Text) != shown_; }
 
 std::optional<double> NumberField::Value() const {
     if (!Touched()) return exact_;
-    return Empty() ? 0 : ParseNumber(DString(edit_->Text));
+    return Empty() ? 0 : ParseNumber(DString(edit_->Text), mostThousands);
 }
 
 bool NumberField::Read(double& value) const {

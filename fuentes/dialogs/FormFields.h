@@ -10,8 +10,9 @@ class wxWindow;
 namespace forms {
 
 // A whole text as a number, with "." or "," before the decimals, or ":" before minutes or seconds; blanks
-// around it don't count.
-std::optional<double> ParseNumber(const char* text);
+// around it don't count. `mostThousands`: digits that a mark of the language may part from the others
+// (WithoutGroups).
+std::optional<double> ParseNumber(const char* text, size_t mostThousands = 0);
 
 // Leads the user back to a field whose text can't be taken. Always false.
 bool Refuse(wxWindow& field);
@@ -22,6 +23,8 @@ bool ReadNumber(TEdit& edit, double& value);
 // An edit that shows a rounded number, and gives the exact one back as long as its text stays the same.
 class NumberField {
 public:
+    size_t mostThousands = 0;  // as for ParseNumber
+
     void Show(TEdit* edit, double value, int decimals = 1);
     void Show(TEdit* edit, double value, const DString& text);
 

@@ -129,15 +129,15 @@ void TForm_Importar_TXT::FindNamedColumns() {
     }
 }
 
-TRectIGd TForm_Importar_TXT::Edges() const {
+TRectIGd TForm_Importar_TXT::Edges(char decimal) const {
     const int x = schema_->fields.Busca(CAMPO_CoordX), y = schema_->fields.Busca(CAMPO_CoordY);
     std::optional<TRectIGd> edges;
     std::vector<std::string_view> values;
     for (const std::string& line : lines_) {
         TextTable::Split(line, schema_->separators.View(), schema_->innerSeparators.View(), values);
         if (std::max(x, y) >= std::ssize(values)) continue;
-        const auto east = TextTable::Coordinate(TextTable::Unquoted(values[x])),
-                   north = TextTable::Coordinate(TextTable::Unquoted(values[y]));
+        const auto east = TextTable::Coordinate(TextTable::Unquoted(values[x]), decimal),
+                   north = TextTable::Coordinate(TextTable::Unquoted(values[y]), decimal);
         if (!east || !north) continue;
         if (!edges) edges.emplace(*east, *east, *north, *north);
         edges->Crece_Incluyendo(*east, *north);
@@ -283,7 +283,7 @@ bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& o
     if (degrees || schema.projection.Get_Proyeccion() != PROY_LatLon)
         edges = {};
     else
-        schema.projection = {}, schema.datum = -1;
+        schema.projection = {}, schema.datum = -1, edges = columns.Edges(schema.DecimalMark(file));
     bool unasked = false;
     TForm_Proyeccion_Datum system;
     system.seen = seen;

@@ -26,7 +26,7 @@ public:
     bool Ejecuta(const char* title, const TStringNomFitx& file, const TCampos& offered,
                  TSchemaImportDataGPS& schema);
 
-    TRectIGd Edges() const;  // of the places in the preview, as it writes them
+    TRectIGd Edges(char decimal = 0) const;  // of the places in the preview; `decimal`: TextTable::Coordinate
 
     const std::vector<TComboBox*>& Choosers() const { return choosers_; }
 

@@ -32,6 +32,8 @@ std::vector<std::string> NodesNamed(std::string_view prefix) {
 
 }  // namespace
 
+bool IsBuiltInPort(const std::string& path) { return path.starts_with("/dev/ttyS"); }
+
 std::string SerialDeviceName(int number) {
     const std::vector<std::string> paths = SerialDevices();
     return number >= 0 && size_t(number) < paths.size() ? paths[size_t(number)]

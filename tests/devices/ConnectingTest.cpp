@@ -31,6 +31,13 @@ TEST_F(Connecting, AFailureNamesThePortAndTheReason) {
     EXPECT_FALSE(GetTracks());
     EXPECT_THAT(Said(), HasSubstr(cable.Path() + " cannot be opened (Device or resource busy)"));
 
+    Plug("", "Auto-Detect");
+    EXPECT_FALSE(GetTracks());
+    EXPECT_THAT(Said(), HasSubstr("No device answers yet"));
+    Config->puertos[0].Guarda(0);  // now he has chosen it
+    EXPECT_FALSE(GetTracks());
+    EXPECT_THAT(Said(), HasSubstr("COM1 cannot be opened"));
+
     Plug("", "NMEA", PORT_USB);
     EXPECT_FALSE(Protocolo.Enviar_Balizas(places));
     EXPECT_THAT(Said(), HasSubstr("does not admit USB"));

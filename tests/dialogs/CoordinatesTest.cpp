@@ -178,8 +178,9 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     InForm<TForm_Dialog_Coords>([](auto& form) {
         TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
         Choose(*frame.ComboBoxSistema, NameOf(PROY_UTM));
-        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = 430000;
-        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = 4590000;
+        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = "430,000";
+        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = "4.590.000";
+        frame.EditAltura->Text = "1,234";
         frame.EditZona->Text = 31;
         Press(form, "BotOk");  // in which hemisphere?
         frame.EditZona->Text = "31S";
@@ -200,6 +201,7 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("zone")));
     EXPECT_NEAR(point.Lon(), 2.16184084, 3e-7);
     EXPECT_NEAR(point.Lat(), 41.45853655, 3e-7);
+    EXPECT_EQ(point.alt, 1234);
     EXPECT_STREQ(Config->Files.Recent_Datums[0], "European 1950");
     EXPECT_STRNE(Config->Files.Recent_Datums[1], "CH-1903");  // only passed over
 }

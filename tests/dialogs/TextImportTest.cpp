@@ -40,6 +40,8 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
                                          {"2'600'000", 2600000},
                                          {"41.123.456", 41.123}})
         EXPECT_EQ(TextTable::Coordinate(grouped), value) << grouped;
+    for (const char* inMetres : {"380.500", "380.500,00", "380500,00", "380500"})
+        EXPECT_EQ(TextTable::Coordinate(inMetres, ','), 380500) << inMetres;
     for (const char* fromWebPage : {"-3°\u00A030'", "\u22123,5", "3°\u202F30′\u2009S"})
         EXPECT_EQ(TextTable::Coordinate(fromWebPage), -3.5) << fromWebPage;
 }
@@ -54,7 +56,7 @@ TEST_F(TextImport, NumbersMayHaveMarksBetweenTheirThousands) {
         {"4,808", '.', 4808}, {"4.808", ',', 4808},        {"4,808", ',', 4.808},
         {"4,808", 0, 4.808},  {"2.962,06", 0, 2962.06},    {"-1,234,567.5 m", 0, -1234567.5},
         {"1'234", '.', 1234}, {"4\u202F808 m", ',', 4808}, {"1085.512", ',', 1085.512},
-        {"1,5", '.', 1.5},    {"1,234,567", 0, 1234567}};
+        {"1,5", '.', 1.5},    {"1,234,567", 0, 1234567},   {"0.500", ',', 0.5}};
     for (const auto& [text, decimal, value] : cases)
         EXPECT_EQ(TextTable::Number(text, decimal), value) << text;
 }
@@ -179,6 +181,49 @@ TEST_F(TextImport, ACellInQuotesMayHoldLineEndsButAnOpenQuoteHoldsNone) {
         }
         EXPECT_EQ(rows, test.rows);
     }
+}
+
+// A value that can be read in one way only tells the decimal mark of all; else altitudes go by the language,
+// and places in metres don't lie some hundred metres from where their system begins.
+TEST_F(TextImport, ThousandsAreKnownByTheWholeTable) {
+    constexpr int kEnglish = 0, kSpanish = 1;
+    const TestFolder files;
+    TSchemaImportDataGPS degrees, metres;
+    metres.projection.Set_Proyeccion(PROY_UTM);
+    metres.projection.Set_Zona_UTM(TZona(30, 'T'));
+    for (TSchemaImportDataGPS* schema : {&degrees, &metres}) {
+        schema->separators = ";";
+        for (const TEnumCampo field : {CAMPO_CoordY, CAMPO_CoordX, CAMPO_WaypointAltitude})
+            schema->fields.Anyade(field);
+    }
+    struct Case {
+        int language;
+        const TSchemaImportDataGPS& schema;
+        const char* table;
+        double latitude, altitude;  // of the first
+    };
+    const Case cases[] = {
+        {kEnglish, degrees, "42° 37' 52\" N;0° 39' 24\" E;3.404 m\n40° 51' 0,3\" N;4° W;2.428 m\n", 42.6311,
+         3404},
+        {kSpanish, degrees, "42° 37' 52\" N;0° 39' 24\" E;3.404 m\n", 42.6311, 3404},
+        {kEnglish, degrees, "42° 37' 52\" N;0° 39' 24\" E;3,404 m\n", 42.6311, 3404},
+        {kSpanish, degrees, "41.123;2.456;12.345\n", 41.123, 12.345},
+        {kSpanish, metres, "4711250;380500;1.890\n", 42.5444, 1890},
+        {kSpanish, metres, "4711250;380500;987.123\n", 42.5444, 987.123},
+        {kEnglish, metres, "4.711.250;380.500;1.890\n", 42.5444, 1890},
+        {kEnglish, metres, "4711250;380.500;1.890\n", 42.5444, 1890},
+        {kSpanish, metres, "4711250.123;380500.456;12.345\n", 42.5444, 12.345},
+    };
+    DString error;
+    for (const Case& c : cases) {
+        TIdiomaDef::Cambia_Idioma(c.language);
+        const std::unique_ptr<TBalizas> waypoints(
+            ImportTxtWpt::Run(files.Set("t.csv", c.table), c.schema, error));
+        ASSERT_TRUE(waypoints && waypoints->Numero()) << c.table;
+        EXPECT_NEAR((*waypoints)[0].Coord.Lat(), c.latitude, 1e-4) << c.table;
+        EXPECT_FLOAT_EQ((*waypoints)[0].Coord.alt, c.altitude) << c.table;
+    }
+    TIdiomaDef::Cambia_Idioma(kEnglish);
 }
 
 // The month comes first in all, as one date can't be read the other way.

@@ -150,6 +150,23 @@ TEST_F(Values, AreTypedWithAnyUnit) {
         EXPECT_STREQ(TypedNumber(text, CAMPO_WaypointName, MAG_None).texto, text);
 }
 
+TEST_F(Values, OfAltitudesAreTypedWithTheThousandsOfTheLanguage) {
+    constexpr int kEnglish = 0, kSpanish = 1;
+    for (const auto& [text, english, spanish] : {std::tuple("1.890 m", 1.89, 1890.),
+                                                 {"1,890", 1890, 1.89},
+                                                 {"1.890,5", 1890.5, 1890.5},
+                                                 {"987.123", 987.123, 987.123},
+                                                 {"0.500", 0.5, 0.5},
+                                                 {"12,5", 12.5, 12.5}}) {
+        EXPECT_TRUE(StartsNumber(text, MAG_Altitude));
+        EXPECT_DOUBLE_EQ(TypedNumber(text, CAMPO_WaypointAltitude, MAG_Altitude).valor, english) << text;
+        TIdiomaDef::Cambia_Idioma(kSpanish);
+        EXPECT_DOUBLE_EQ(TypedNumber(text, CAMPO_WaypointAltitude, MAG_Altitude).valor, spanish) << text;
+        EXPECT_NE(TypedNumber(text, CAMPO_TrackDistance, MAG_Distance).valor, 1890) << text;
+        TIdiomaDef::Cambia_Idioma(kEnglish);
+    }
+}
+
 TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {
     constexpr int kEnglish = 0, kSpanish = 1;
     struct Case {

@@ -1,3 +1,4 @@
+#include "charts/photos/TCjtoFotos.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
 #include "frames/WithMapFrame.h"
@@ -7,13 +8,16 @@
 #include "frames/map/TForm_Lupa.h"
 #include "frames/map/TForm_Vista_Total.h"
 #include "frames/map/TFrame_Transparencia.h"
+#include "frames/properties/ElementEditing.h"
 #include "frames/toolbars/TFrame_Combo_Escala.h"
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
+#include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/FileDialog.h"
+#include "vcl/input/DragAndDrop.h"
 #include "view/ViewPainter.h"
 #include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
@@ -291,6 +295,39 @@ TEST_F(MapFrame, WaypointsThatABandSelectsKeepTheirLinksWhereTheyAreSaved) {
     DString error;
     ASSERT_TRUE(marked.LeeEx(file, error, nullptr, false, nullptr)) << error.c_str();
     EXPECT_STREQ(marked[0].GetURL(), "own/hut.jpg");
+}
+
+TEST_F(MapFrame, ADropPlacesAPhotoAndAsksBeforeItMovesWhatHasAPosition) {
+    auto& track = static_cast<TVolGPS&>(OpenTrack());
+    TBalizas& waypoints = *document->Balizas().BalizasUserC();
+    waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(12));
+    auto* const photo = new TFoto(nullptr);
+    TCjtoFotos::Of(*document).Anyade_Suelta(*photo);
+    const TPuntoCoord bench = waypoints[0].Coord, there = *track.CoordPtr(30);
+    const auto drop = [&](TElementoGPS& e, int answer) {
+        TPointIG pixel;
+        view->idc.cvar(there, pixel);
+        const TPointIG mouse = map->PaintBoxGPS->ClientToScreenV(pixel);
+        TDragDropDataZKV drag;
+        drag.X = mouse.x, drag.Y = mouse.y, drag.source = map->PaintBoxGPS;
+        DraggedElement = &e;
+        messageAnswer = answer;
+        EXPECT_TRUE(map->DropFiles(drag));
+        DraggedElement = {};
+        Wait();
+    };
+
+    drop(*photo, wxID_NO);
+    EXPECT_TRUE(photo->Tiene_Coordenadas());
+    EXPECT_EQ(messages.size(), 0u);
+    for (TElementoGPS* e : {static_cast<TElementoGPS*>(photo), static_cast<TElementoGPS*>(&waypoints[0])})
+        drop(*e, wxID_NO);
+    EXPECT_EQ(messages.size(), 2u);
+    EXPECT_EQ(waypoints[0].Coord, bench);
+    drop(waypoints[0], wxID_YES);
+    EXPECT_LT(Distancia(waypoints[0].Coord, there), 50);
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(waypoints[0].Coord, bench);
 }
 
 TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {

@@ -9,6 +9,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -20,11 +21,13 @@
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
 #include "view/attachments/Attachments.h"
+#include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
 #include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -696,6 +699,24 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
             EXPECT_TRUE(std::filesystem::exists(folder / name)) << folder;
         EXPECT_FALSE(std::filesystem::exists(folder / "flight (3).wpt"));
     }
+
+    auto drawn = std::make_unique<TRuta>();
+    AddWaypoint(*drawn, "Hut", 2, 41);
+    drawn->nombre = "drawn.rte";
+    TElementoGPS* const route = AddNewFile(*view, std::move(drawn));
+    std::string proposed;
+    NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
+        proposed = dialog.extension.c_str();
+        dialog.chosen = File("drawn.gpx"), dialog.accepted = answer == ANSWER_Yes;
+    });
+    for (const int given : {ANSWER_No, ANSWER_Yes}) {
+        answer = given;
+        EXPECT_TRUE(route->nombre.es_extension("rte"));
+        Run(CMD_SendToFolder, (raiz / "card").c_str(), route);
+        EXPECT_EQ(proposed, "gpx");
+    }
+    NomArchivos_SetCallbackFileOpen({});
+    EXPECT_TRUE(std::filesystem::exists(raiz / "card/drawn.gpx"));
 }
 
 TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {

@@ -9,6 +9,7 @@
 #include <system_error>
 #include <thread>
 
+#include "base/SerialDevices.h"
 #include "devices/ports/TListaPuertosCOMM.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfigPuertos.h"
@@ -91,6 +92,7 @@ bool TRscombase::Create_File(int port) {
 void TRscombase::NoteOpenFailure(int reason) {
     const bool needsRights = reason == EACCES || reason == EPERM;
     refused = needsRights || reason == EBUSY;
+    unlikely = !path_.strlen() || (needsRights && IsBuiltInPort(path_.c_str()));
     if (!path_.strlen()) {
         openFailure = PtrIdiomaDef->Comunicaciones[22100];  // "there is no such serial port"
         return;
@@ -102,7 +104,7 @@ void TRscombase::NoteOpenFailure(int reason) {
 
 bool TRscombase::Init(int port, unsigned long baud, bool raise) {
     Verifica_Desconectado();
-    refused = false;
+    refused = unlikely = false;
     const bool hasSpeed = port != kPortWithoutSpeed && port != PORT_Track;
     if (!Create_File(port) || !SetParametros(hasSpeed ? int(baud) : kUsualBaud)) {
         NoteOpenFailure(errno);

@@ -61,8 +61,9 @@ public:
     void Verifica_Conectado() const;
     void Verifica_Desconectado() const;
 
-    DString openFailure;   // the path and the reason, for the user
-    bool refused = false;  // ... the port is there, but needs rights, or another program has it
+    DString openFailure;    // the path and the reason, for the user
+    bool refused = false;   // ... the port is there, but needs rights, or another program has it
+    bool unlikely = false;  // ... nothing tells that a device is on it
     int defaultCount = 25500;
     int characterTimeOut = 40;
 

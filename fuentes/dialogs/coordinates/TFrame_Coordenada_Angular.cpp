@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/System.h"
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -21,8 +22,9 @@ bool Fail(wxWindow& field, bool messages, int kind, const char* detail = nullptr
     return forms::Refuse(field);
 }
 
-bool ReadField(TEdit& edit, double& value, bool messages) {
-    const std::optional<double> typed = edit.IsEmpty() ? 0 : forms::ParseNumber(DString(edit.Text));
+bool ReadField(TEdit& edit, double& value, bool messages, size_t mostThousands = 0) {
+    const std::optional<double> typed =
+        edit.IsEmpty() ? 0 : forms::ParseNumber(DString(edit.Text), mostThousands);
     // "Type a number, such as 41.5."
     if (!typed)
         return Fail(edit, messages, TFrame_Coordenada_Angular::BadValue, PtrIdiomaDef->DudazUZI[20900]);
@@ -180,7 +182,7 @@ bool TFrame_Coordenada_Angular::Lee(double& value, bool messages) {
         value = *exact_;
         return true;
     }
-    if (!Geographic()) return ReadField(*EditGr2, value, messages);
+    if (!Geographic()) return ReadField(*EditGr2, value, messages, kGroupOfThousands);
 
     double degrees = 0;
     if (!ReadDegrees(degrees, messages)) return false;

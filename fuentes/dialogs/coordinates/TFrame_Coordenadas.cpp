@@ -1,5 +1,6 @@
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 
+#include "base/DecimalMark.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -174,6 +175,7 @@ void TFrame_Coordenadas::ShowPlane(const vector2D& xy, bool filled, const DStrin
 
 void TFrame_Coordenadas::Actu_Altura(double metres) {
     exactAltitude_ = static_cast<float>(metres);
+    altitude_.mostThousands = kThousandsOfHeight;
     if (metres > kLowestShown)
         altitude_.Show(EditAltura, Unidades.Convierte_a_Usuario(metres, MAG_Altitude));
     else

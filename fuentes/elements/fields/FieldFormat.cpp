@@ -56,7 +56,13 @@ TEnumUnidades UnitShown(TEnumCampo field, double international) {
     return TEnumUnidades(value.unidad);
 }
 
-bool StartsNumber(const DString& t) {
+static DString Ungrouped(const DString& text, TEnumTipoMagnitudes magnitude) {
+    if (magnitude != MAG_Altitude) return text;
+    return WithoutGroups(text.View(), DecimalMark(), kThousandsOfHeight).c_str();
+}
+
+bool StartsNumber(const DString& typed, TEnumTipoMagnitudes magnitude) {
+    const DString t = Ungrouped(typed, magnitude);
     constexpr const char* kDigits = "0123456789";
     const std::string_view text = t.View();
     const auto skip = [&](size_t from, const char* letters) {
@@ -72,7 +78,8 @@ bool StartsNumber(const DString& t) {
 
 constexpr int kSecondsInMinute = 60;
 
-TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+TValCampo TypedNumber(const DString& written, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+    const DString text = Ungrouped(written, magnitude);
     TValCampo typed(text.atof(true), text, nullptr);
     const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,:"), text.View().size());
     DString name = text.SubString(int(figure));

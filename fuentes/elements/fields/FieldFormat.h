@@ -21,10 +21,12 @@ DString MinutesAndSeconds(double minutes);  // a pace, as runners read it: 5.5 m
 // In which a text tells this value to the user: 300 m, but 2 miles.
 TEnumUnidades UnitShown(TEnumCampo field, double international);
 
-// A unit may follow, but no more digits: "1.234,5" and "3 000" would be read as 1.234 and 3.
-bool StartsNumber(const DString& text);
+// A unit may follow, but no more digits: "1.234,5" and "3 000" would be read as 1.234 and 3. Only an altitude
+// may have marks between its thousands.
+bool StartsNumber(const DString& text, TEnumTipoMagnitudes magnitude = MAG_None);
 
-// What a person has typed or pasted, in the user's unit: "1,5 km" is 1500 where metres are shown.
+// What a person has typed or pasted, in the user's unit: "1,5 km" is 1500 where metres are shown. Of an
+// altitude, "1.890" is 1890 in Spanish, and "1,890" in English.
 TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude);
 
 // The number of a value that was written for the user, in the international unit again.

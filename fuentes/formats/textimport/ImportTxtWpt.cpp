@@ -88,6 +88,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     constexpr int kSteps = 1000, kLinesBetweenReports = 4096;
     TMonitorProc::Start(monitor, kSteps);
     const bool monthFirst = schema.MonthComesFirst(file);
+    const char decimal = schema.DecimalMark(file);
     auto waypoints = std::make_unique<TBalizas>();
     Values values;
     int lines = 0;
@@ -101,7 +102,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
         for (int i = 0; i < std::ssize(values); i++)  // the heading may do it for all
             tellsZone |= IsTime(schema.fields[i].campo) && TextTable::TellsZone(values[i]);
-        const std::optional<TPuntoCoord> position = schema.Position(values);
+        const std::optional<TPuntoCoord> position = schema.Position(values, decimal);
         if (!position) {
             if (lines == 1 && !heading && line.find_first_of("0123456789") == line.npos)
                 heading = true, lines = 0;  // names of columns aren't missed
@@ -110,7 +111,6 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;
         waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());
-        const char decimal = schema.DecimalMark(values);
         for (int i = 0; i < std::ssize(values); i++)
             SetField(*waypoint, schema.fields[i].campo, values[i], decimal);
         SetTime(*waypoint, schema.fields, values, tellsZone, monthFirst);

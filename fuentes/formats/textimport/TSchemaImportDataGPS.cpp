@@ -41,16 +41,17 @@ bool TSchemaImportDataGPS::IsAltitude(TEnumCampo column) {
            column == CAMPO_BarometricAltitude || column == CAMPO_NavAltitudeAboveSeaLevel;
 }
 
-std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std::string_view>& values) const {
+std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std::string_view>& values,
+                                                          char decimal) const {
+    const char ofPlace = projection.GetUsaMetros() ? decimal : '\0';  // degrees have no thousands
     std::optional<double> x, y, altitude;
     TPuntoProyZona place{};
     for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
         const TEnumCampo field = fields[i].campo;
-        if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
-        if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
+        if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i], ofPlace);
+        if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i], ofPlace);
         if (field == CAMPO_CoordUtmZone) place.zona = Text(values[i]);
-        if (IsAltitudeOfWaypoint(field) && !values[i].empty())
-            altitude = TextTable::Number(values[i], DecimalMark(values));
+        if (IsAltitudeOfWaypoint(field) && !values[i].empty()) altitude = Altitude(values[i], decimal);
     }
     if (!x || !y || projection.Es_NULL()) return {};
     place.x = *x;
@@ -75,13 +76,35 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
     return position;
 }
 
-char TSchemaImportDataGPS::DecimalMark(const std::vector<std::string_view>& values) const {
-    for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
-        if (fields[i].campo != CAMPO_CoordX && fields[i].campo != CAMPO_CoordY) continue;
-        if (const size_t mark = values[i].find_last_of(",."); mark != std::string_view::npos)
-            return values[i][mark];
+double TSchemaImportDataGPS::Altitude(std::string_view value, char decimal) {
+    return TextTable::Number(value, decimal ? decimal : ::DecimalMark(), kThousandsOfHeight);
+}
+
+char TSchemaImportDataGPS::DecimalMark(const TStringNomFitx& name) const {
+    const bool degrees = !projection.GetUsaMetros(), plainMetres = !degrees && !projection.TieneOffsets();
+    TextTable table;
+    DString error;
+    if (!table.Open(name, error)) return 0;
+    std::vector<std::string_view> values;
+    char likely = 0;
+    for (std::string_view line; table.Next(line);) {
+        TextTable::Split(line, separators.View(), innerSeparators.View(), values);
+        for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
+            const bool isPlace = fields[i].campo == CAMPO_CoordX || fields[i].campo == CAMPO_CoordY;
+            const std::string_view value = values[i];
+            const size_t mark = value.find_last_of(",.");
+            if ((!isPlace && !IsAltitude(fields[i].campo)) || mark == value.npos || !mark ||
+                !Disdigit(value[mark - 1]) || mark + 1 == value.size() || !Disdigit(value[mark + 1]))
+                continue;
+            const char told =
+                isPlace ? TextTable::DecimalMark(value) : TextTable::DecimalMark(value, kThousandsOfHeight);
+            if (told) return told;
+            if (isPlace && degrees) return value[mark];
+            // No place lies some hundred metres from where its system begins.
+            if (isPlace && plainMetres) likely = value[mark] == '.' ? ',' : '.';
+        }
     }
-    return 0;
+    return likely;
 }
 
 bool TSchemaImportDataGPS::MonthComesFirst(const TStringNomFitx& name) const {

@@ -27,10 +27,13 @@ public:
     // name the zone of each line.
     // Its numbers stand in the unit and with the shift of the projection.
     static bool IsAltitude(TEnumCampo column);
-    std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values) const;
+    // `decimal`: what DecimalMark says of the table.
+    std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values, char decimal) const;
 
-    // "." or "," before the decimals of a row's place; 0: it has none.
-    char DecimalMark(const std::vector<std::string_view>& values) const;
+    // "." or "," before the decimals of the whole table, as one of its places or altitudes tells; 0: none
+    // does. An altitude then is written as in the user's language.
+    char DecimalMark(const TStringNomFitx& table) const;
+    static double Altitude(std::string_view value, char decimal);
 
     // Whether the table writes its dates as in America. One that can't be read the other way tells it for
     // all; if none does, they are as the user's desktop has them.

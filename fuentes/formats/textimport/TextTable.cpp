@@ -139,39 +139,12 @@ std::string_view TextTable::Unquoted(std::string_view value) {
     return quoted ? value.substr(1, value.size() - 2) : value;
 }
 
-// Of a mark as it stands between thousands: a blank, a point, or a quote; 0: `text` begins with none.
-static size_t GroupMarkLength(std::string_view text) {
-    for (const std::string_view mark : {" ", ",", ".", "'", "\u00A0", "\u202F", "\u2019"})
-        if (text.starts_with(mark)) return mark.size();
-    return 0;
-}
-
-// `decimal`: as for Number.
-static std::string WithoutGroups(std::string_view value, char decimal) {
-    constexpr size_t kGroup = 3;
-    const auto digitsAt = [&](size_t i) {
-        return std::min(value.find_first_not_of("0123456789", i), value.size()) - i;
-    };
+std::optional<double> TextTable::Coordinate(std::string_view value, char decimal) {
     const size_t first = value.find_first_of(",."), last = value.find_last_of(",.");
-    if (first != last) decimal = value[first] != value[last] ? value[last] : value[last] == ',' ? '.' : ',';
-    std::string number;
-    for (size_t i = 0, group = 0; i < value.size(); i++) {
-        const bool isDigit = value[i] >= '0' && value[i] <= '9';
-        const size_t mark = !isDigit && group && group <= kGroup ? GroupMarkLength(value.substr(i)) : 0;
-        const bool mayGroup = decimal ? value[i] != decimal : value[i] != ',' && value[i] != '.';
-        group = isDigit ? group + 1 : 0;
-        if (mark && mayGroup && digitsAt(i + mark) == kGroup)
-            i += mark - 1;
-        else
-            number += value[i];
-    }
-    return number;
-}
-
-std::optional<double> TextTable::Coordinate(std::string_view value) {
-    if (const std::optional<double> number = PlainNumber(value)) return number;
+    const bool grouped = decimal && first != value.npos && value[first] != decimal;
+    if (const auto number = grouped ? PlainNumber(WithoutGroups(value, decimal)) : PlainNumber(value))
+        return number;
     // But "41.123.456" is what a spreadsheet has made of degrees: its beginning is right.
-    const size_t first = value.find_first_of(",."), last = value.find_last_of(",.");
     if (first == last || value[first] != value[last])
         if (const std::optional<double> number = PlainNumber(WithoutGroups(value, 0))) return number;
     DString angle(value.data(), static_cast<int>(value.size())), letters, error;
@@ -188,13 +161,21 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     return TPuntoGrados::Lee_Coord(angle, latitude, degrees, error) ? std::optional(degrees) : std::nullopt;
 }
 
-double TextTable::Number(std::string_view value, char decimal) {
+double TextTable::Number(std::string_view value, char decimal, size_t mostThousands) {
     // Most have nothing to group.
     const size_t end = value.find_first_not_of("-0123456789");
     if (end == value.npos ||
         (value[end] == decimal && value.find_first_not_of("0123456789", end + 1) == value.npos))
         if (const std::optional<double> number = PlainNumber(value)) return *number;
-    return DString(WithoutGroups(value, decimal).c_str()).atof(true);
+    return DString(WithoutGroups(value, decimal, mostThousands).c_str()).atof(true);
+}
+
+char TextTable::DecimalMark(std::string_view number, size_t mostThousands) {
+    const size_t last = number.find_last_of(",.");
+    if (last == number.npos) return 0;
+    const char mark = number[last], other = mark == '.' ? ',' : '.';
+    if (WithoutGroups(number, other, mostThousands).find(mark) != std::string::npos) return mark;
+    return number.find(mark) < last ? other : '\0';
 }
 
 // Loggers write "240601" and "080500": in pairs of digits, but for the first.

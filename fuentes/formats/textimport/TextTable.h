@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "files/TFicheroZKV.h"
 
@@ -25,11 +26,13 @@ public:
                       std::vector<std::string_view>& values);
     static std::string_view Unquoted(std::string_view value);  // and without blanks around it
     // A number with "." or "," before its decimals, maybe with marks between its thousands, or an angle with
-    // its hemisphere; none for words.
-    static std::optional<double> Coordinate(std::string_view value);
+    // its hemisphere; none for words. `decimal`: the mark before the decimals of a table in metres, or 0.
+    static std::optional<double> Coordinate(std::string_view value, char decimal = 0);
     // Its leading number, which may have marks between its thousands. `decimal`: the mark before the decimals
-    // of others in its row, or 0.
-    static double Number(std::string_view value, char decimal);
+    // of its table, or 0. `mostThousands`: as for WithoutGroups.
+    static double Number(std::string_view value, char decimal, size_t mostThousands = kGroupOfThousands);
+    // The mark before decimals, if the number can't be read otherwise; else 0.
+    static char DecimalMark(std::string_view number, size_t mostThousands = kGroupOfThousands);
     // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
     // `monthFirst` is for dates that can be read both ways.
     static bool ReadTime(const DString& text, bool isDate, TTemps& time, bool monthFirst = false);

@@ -1,5 +1,6 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 
+#include "base/DecimalMark.h"
 #include "base/Pace.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
@@ -23,6 +24,7 @@ void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field, double no
     limit.on->Checked = on;
     limit.inUnit = UnitOf(field, on ? metric : now);
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    limit.number.mostThousands = magnitude == MAG_Altitude ? kThousandsOfHeight : 0;
     const double value =
         Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), limit.inUnit);
     if (IsPace(limit.inUnit))

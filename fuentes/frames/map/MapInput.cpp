@@ -1,9 +1,11 @@
 // What mouse, fingers and keys do in the map area, and the cursor that tells it.
 #include "base/Platform.h"
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
+#include "charts/photos/TFoto.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "files/translations/TIdiomaDef.h"
 #include "frames/map/MapCursors.h"
 #include "frames/map/SelectionMenu.h"
 #include "frames/map/TForm_Lupa.h"
@@ -14,6 +16,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/painting/TPaintBox.h"
+#include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -58,6 +61,15 @@ bool IsData(const TElementoGPS& e) {
 bool CanBeDropped(const TElementoGPS& e) {
     constexpr TTipoObjetoGPS kKinds[] = {OBJ_Waypoint, OBJ_TrackPoint, OBJ_Photo};
     return e.Tipo() == OBJ_LibraryIcon || (std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura());
+}
+
+// A drag into the map may only have been meant to look at its place, or to widen the panel.
+bool MayBeMoved(TElementoGPS& e) {
+    if (const auto* photo = dynamic_cast<TFoto*>(&e); photo && !photo->Tiene_Coordenadas()) return true;
+    DString name;
+    e.Nom__Elemento(name);
+    // "%s has a position already. Move it here?"
+    return AskCarefully(WithName(PtrIdiomaDef->DudazUZI[21906], name));
 }
 
 }  // namespace
@@ -389,9 +401,10 @@ void TFrame_2D::PaintBoxGPSDragDrop(TvclObject*, TvclObject* source, int x, int 
             view_->DropIconHere({x, y}, *icon);
         return;
     }
-    // Afterwards: the panel that drags is built anew, and a signed track asks first.
+    // Afterwards: the panel that drags is built anew, and there are questions.
     view_->Post([view = view_, dropped = RefElemento(e), place]() mutable {
-        if (TElementoGPS* const e = dropped)
+        if (!dropped || !MayBeMoved(*dropped)) return;
+        if (TElementoGPS* const e = dropped)  // it may have gone meanwhile
             ChangeElement(*view, *e, [&] { return e->Desplaza_a(place, -1, DESPL_Normal); });
     });
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TUnidades.h"
 #include "dialogs/FormFields.h"
 #include "elements/colours/TColorVariableParams.h"
@@ -109,7 +110,7 @@ void TFrame_Edit_Color_Variable::EditRow(int row) {
 void TFrame_Edit_Color_Variable::EditAltKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key != WXK_RETURN) return;
     key = 0;
-    if (forms::ParseNumber(DString(EditAlt->Text)))
+    if (forms::ParseNumber(DString(EditAlt->Text), kThousandsOfHeight))
         EndEdit(), StringGridColors->wxGrid::SetFocus();
     else
         forms::Refuse(*EditAlt);
@@ -122,7 +123,7 @@ bool TFrame_Edit_Color_Variable::EndEdit() {
     if (row < 0) return true;
     TColorDeg& step = scale_->degradado[Row_a_Color(row)];
     if (text == WholeNumber(step)) return true;
-    std::optional<double> value = forms::ParseNumber(text);
+    std::optional<double> value = forms::ParseNumber(text, kThousandsOfHeight);
     if (value) value = Unidades.Convierte_a_Metrico(*value, MAG_Altitude);
     if (value && std::abs(*value - step.Value()) > kSameValue)
         Change([&] {

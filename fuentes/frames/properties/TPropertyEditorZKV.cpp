@@ -531,7 +531,7 @@ void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
 }
 
 bool TPropertyEditorZKV::RefusesNumber(const DString& text) {
-    if (!WantsNumber(magnitude_) || !text.strlen() || StartsNumber(text)) return false;
+    if (!WantsNumber(magnitude_) || !text.strlen() || StartsNumber(text, magnitude_)) return false;
     ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], text.c_str()));  // ""%s" is not a number."
     return true;
 }

@@ -13,6 +13,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/EachOf.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
@@ -33,6 +34,7 @@
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "waypoints/TBalizasBase.h"
 
 namespace {
 
@@ -314,7 +316,15 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     view.Tool<Removals>().Finish();
     if (file.SavedOk()) return true;
     ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
-    return view.SaveFile(file) && file.SavedOk();
+    // A name that is still to be chosen is proposed as one that phones and other programs read.
+    const TStringNomFitx own = file.nombre;
+    TStringNomFitx gpx = own;
+    gpx.Cambia_Ext("gpx");
+    if (NeedsName(file) && dynamic_cast<TBalizasBase*>(&file) && !LostInFile(file, gpx).strlen())
+        file.nombre = gpx;
+    const bool saved = view.SaveFile(file) && file.SavedOk();
+    if (!saved && file.nombre == gpx) file.nombre = own;
+    return saved;
 }
 
 TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {

@@ -46,8 +46,9 @@ void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const T
         return;
     TValCampo value;
     value.texto = DString(text.data(), int(text.size()));
-    value.valor = TextTable::Number(text, decimal);
-    if (TSchemaImportDataGPS::IsAltitude(field)) value.valor = system.AltitudeInMetres(value.valor);
+    value.valor = TSchemaImportDataGPS::IsAltitude(field)
+                      ? system.AltitudeInMetres(TSchemaImportDataGPS::Altitude(text, decimal))
+                      : TextTable::Number(text, decimal);
     if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
         TTemps time(point.Temps.segs);
         if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time, monthFirst))
@@ -67,6 +68,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         return nullptr;
     }
     const bool monthFirst = schema.MonthComesFirst(file);
+    const char decimal = schema.DecimalMark(file);
     auto track = std::make_unique<TVolGPS>();
     Values values;
     bool joined = true;
@@ -74,7 +76,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         TextTable::Split(line, schema.separators.View(), schema.innerSeparators.View(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
-        const std::optional<TPuntoCoord> place = schema.Position(values);
+        const std::optional<TPuntoCoord> place = schema.Position(values, decimal);
         if (!place || AllZero(values, schema)) {
             joined = false;
             continue;
@@ -83,7 +85,6 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         point.Coord = *place;
         point.Coord.alt = TBaliza::kNoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
-        const char decimal = schema.DecimalMark(values);
         for (int i = 0; i < std::ssize(values); i++)
             SetColumn(point, schema.fields[i].campo, values[i], schema.projection, decimal, monthFirst);
         track->puntos.Anyade(std::move(point));

@@ -12,6 +12,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/fields/FieldFormat.h"
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -161,7 +163,8 @@ void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
     DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
     question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitude) << "]";
     if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return;
-    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(true), MAG_Altitude));
+    const double typed = TypedNumber(answer, CAMPO_LineAltitude, MAG_Altitude).valor;
+    const float height = float(Unidades.Convierte_a_Metrico(typed, MAG_Altitude));
     TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
     line.Act_AttrLines().altura = height;
     if (line.puntos.Numero()) line.puntos[0].alt = height;

@@ -72,11 +72,8 @@ bool IsReceiverSet(int port) {
     return Config->puertos.Existe(port) && TConfigPuerto(Config->puertos[port]).Lee(port);
 }
 
-// Most likely a receiver. Built-in ports are there without one too.
-bool IsSerialDevicePlugged() {
-    return std::ranges::any_of(SerialDevices(),
-                               [](const std::string& path) { return !path.starts_with("/dev/ttyS"); });
-}
+// Most likely a receiver.
+bool IsSerialDevicePlugged() { return !std::ranges::all_of(SerialDevices(), IsBuiltInPort); }
 
 bool RunsOnBattery() {
     bool onMains = false;
