@@ -1,5 +1,6 @@
 #include "charts/graphs/TVarnoCharts.h"
 
+#include <cmath>
 #include <numeric>
 
 #include "drawing/symbols/TCacheBMP.h"
@@ -8,10 +9,11 @@ namespace {
 
 constexpr int kListOfSeries = 1, kBadIndex = 7;  // of TXErrorVectoresDG
 
-void Widen(ChartScale& scale, const GraphValues& values, bool first) {
+void Widen(ChartScale& scale, const GraphValues& values) {
+    if (values.Known().empty()) return;
     const auto [lowest, highest] = values.ExtremesOf(0, values.Size());
-    scale.min = first ? values[lowest] : std::min(scale.min, values[lowest]);
-    scale.max = first ? values[highest] : std::max(scale.max, values[highest]);
+    scale.min = std::min(scale.min, values[lowest]);
+    scale.max = std::max(scale.max, values[highest]);
 }
 
 // What never changes is a line half way up. But zeros are written for what wasn't measured.
@@ -66,17 +68,16 @@ bool TVarnoCharts::addPoint(int series, const TPuntoGraf& point) {
 }
 
 void TVarnoCharts::ReCalculateData() {
-    for (ChartScale* scale : {&x_, &y_, &y2_}) scale->min = scale->max = 0;
-    bool first = true;
+    for (ChartScale* scale : {&x_, &y_, &y2_}) scale->min = INFINITY, scale->max = -INFINITY;
     for (Grafica& series : series_) {
         series.Index();
-        if (!series.getNumPuntos()) continue;
-        Widen(x_, XOf(series), first);
-        Widen(y_, series.y, first);
-        if (!series.ground.Known().empty()) Widen(y_, series.ground, false);
-        Widen(y2_, series.y2, first);
-        first = false;
+        Widen(x_, XOf(series));
+        Widen(y_, series.y);
+        Widen(y_, series.ground);
+        Widen(y2_, series.y2);
     }
+    for (ChartScale* scale : {&x_, &y_, &y2_})
+        if (scale->min > scale->max) scale->min = scale->max = 0;
     MakeRoomForConstant(y_);
     MakeRoomForConstant(y2_);
     lines_.clear();

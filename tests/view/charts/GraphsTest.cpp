@@ -93,6 +93,15 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
     EXPECT_EQ(chart.getMinBound().y, 2);
 }
 
+TEST_F(Graphs, ASeriesWithoutValuesLeavesTheOthersTheirAxis) {
+    Fill({{0, 0, 900, 1}, {1, 1, 1200, 2}});
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtGreen, "", Grafica::kLine, nullptr);
+    for (const double x : {0.0, 1.0}) chart.addPoint(1, {x, x, NAN, 1});
+    chart.ReCalculateData();
+    EXPECT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(chart.ScaleY().min, 900);
+}
+
 TEST_F(Graphs, OnlyTheSelectedSeriesSaysWhereItBeginsAndEnds) {
     constexpr uint32_t kTag = 0x777777;
     Fill({{.x = 0, .x2 = 0, .y = 1}, {.x = 1000, .x2 = 3600, .y = 2}});
