@@ -16,6 +16,12 @@ void Widen(ChartScale& scale, const GraphValues& values) {
     scale.max = std::max(scale.max, values[highest]);
 }
 
+bool Vary(const GraphValues& values) {
+    if (values.Known().empty()) return false;
+    const auto [lowest, highest] = values.ExtremesOf(0, values.Size());
+    return values[lowest] != values[highest];
+}
+
 // What never changes is a line half way up. But zeros are written for what wasn't measured.
 void MakeRoomForConstant(ChartScale& scale) {
     if (scale.min != scale.max || scale.max == 0) return;
@@ -71,7 +77,7 @@ void TVarnoCharts::ReCalculateData() {
     for (ChartScale* scale : {&x_, &y_, &y2_}) scale->min = INFINITY, scale->max = -INFINITY;
     for (Grafica& series : series_) {
         series.Index();
-        Widen(x_, XOf(series));
+        if (Vary(XOf(series))) Widen(x_, XOf(series));  // a drawn track has only the hour of drawing
         Widen(y_, series.y);
         Widen(y_, series.ground);
         Widen(y2_, series.y2);

@@ -93,12 +93,13 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
     EXPECT_EQ(chart.getMinBound().y, 2);
 }
 
-TEST_F(Graphs, ASeriesWithoutValuesLeavesTheOthersTheirAxis) {
+TEST_F(Graphs, ASeriesWithoutValuesLeavesTheOthersTheirAxes) {
     Fill({{0, 0, 900, 1}, {1, 1, 1200, 2}});
     chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtGreen, "", Grafica::kLine, nullptr);
-    for (const double x : {0.0, 1.0}) chart.addPoint(1, {x, x, NAN, 1});
+    for (int i = 0; i < 2; i++) chart.addPoint(1, {5, 5, NAN, 1});
     chart.ReCalculateData();
     EXPECT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(chart.ScaleX().max, 1);
     EXPECT_EQ(chart.ScaleY().min, 900);
 }
 
