@@ -677,7 +677,9 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
 
     std::ofstream walks(docs / "walks.gpx");  // names photos by their folders
     walks << "<gpx version='1.1'>";
-    for (const std::string photo : {"monday/1.jpg", "tuesday/1.jpg"}) {
+    const std::string elsewhere = (raiz / "cameras").string();  // two of them count alike
+    for (const std::string& photo : {std::string("monday/1.jpg"), std::string("tuesday/1.jpg"),
+                                     elsewhere + "/a/5.jpg", elsewhere + "/b/5.jpg"}) {
         std::filesystem::create_directories((docs / photo).parent_path());
         std::ofstream(docs / photo) << photo;
         walks << "<wpt lat='41' lon='2'><extensions><varnogps xmlns='urn:varnogps:entered'>a " << photo
@@ -685,7 +687,7 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     }
     walks << "</gpx>" << std::flush;
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("walks.gpx")));
-    for (const char* photo : {"monday/1.jpg", "tuesday/1.jpg"})
+    for (const char* photo : {"monday/1.jpg", "tuesday/1.jpg", "5.jpg", "b/5.jpg"})
         EXPECT_TRUE(std::filesystem::exists(raiz / "card" / photo)) << photo;
 
     std::filesystem::create_directories(docs / "other");

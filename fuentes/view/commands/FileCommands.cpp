@@ -245,14 +245,15 @@ bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
 
 struct SentFile {
     TStringNomFitx source, folder;
+    bool attached;
 };
 
 // The source of each target. Of several files of one name, the later ones get " (2)" and so on; what lies in
-// its folder already keeps its own.
+// its folder already keeps its own. Attached ones take their folder along, where the copy finds them.
 std::map<std::string, TStringNomFitx> CopiesOf(const std::vector<SentFile>& files) {
     std::map<std::string, TStringNomFitx> copies;
     for (const bool liesThere : {true, false})
-        for (const auto& [source, folder] : files) {
+        for (const auto& [source, folder, attached] : files) {
             TStringNomFitx target = source.nom_fitx_ext();
             target.Set_Path(folder);
             if (!OnDisk(source) || SameFile(source, target) != liesThere) continue;
@@ -261,6 +262,10 @@ std::map<std::string, TStringNomFitx> CopiesOf(const std::vector<SentFile>& file
                 const auto other = copies.find(target.c_str());
                 return other != copies.end() && !SameFile(other->second, source);
             };
+            if (attached && isTaken()) {
+                target = source.nom_fitx_ext();
+                target.Set_Path(TStringNomFitx(folder) << TStringNomFitx(source.npath()).nom_fitx_ext());
+            }
             for (int n = 2; isTaken(); n++) target.Set_nom_fitx_sinext(DString(name) << " (" << n << ")");
             copies.emplace(target.c_str(), source);
         }
@@ -283,7 +288,7 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
         own.Anyade(file->nombre);
         for (const auto* list : {&own, &attached})
             for (const TStringNomFitx& name : *list)
-                files.push_back({name, FolderInCopy(name, file->nombre, folder)});
+                files.push_back({name, FolderInCopy(name, file->nombre, folder), list == &attached});
     }
     const auto copies = CopiesOf(files);
     const bool replaces = std::ranges::any_of(copies, [](auto& copy) { return OnDisk(copy.first.c_str()); });
