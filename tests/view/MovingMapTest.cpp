@@ -306,13 +306,19 @@ TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
         EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), points);
     };
     Stand({0, 0});
+    const auto canBeReversed = [&] {
+        view->SetObjetoSeleccionado(&Recording(), -1, true);
+        return view->Obten_Estado_Boton_2(CMD_ReverseTrack).enabled;
+    };
     Run(CMD_RecordTrip);
     Go({0, 50});
     changed(9);
     Run(CMD_RecordTrip);
     changed(9);
+    EXPECT_FALSE(canBeReversed());  // it will go on
     Run(CMD_StopRecording);
     changed(9);
+    EXPECT_TRUE(canBeReversed());
     const ElementRef<TVolGPS> former = &Recording();
     Run(CMD_RecordTrip);
     EXPECT_TRUE(former && former->Modificado());

@@ -13,6 +13,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/editing/PointWaypoints.h"
@@ -333,7 +334,7 @@ CommandRow ReverseRow() {
     CommandRow row = TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir);
     row.state = [](Call call) {
         const TVolGPS* const track = TrackOf(call);
-        return CommandState{track && !track->en_vivo};
+        return CommandState{track && !(track->en_vivo && Config->Estado_Ploteo != RECORDING_Off)};
     };
     return row;
 }
