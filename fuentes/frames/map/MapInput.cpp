@@ -66,10 +66,7 @@ bool CanBeDropped(const TElementoGPS& e) {
 // A drag into the map may only have been meant to look at its place, or to widen the panel.
 bool MayBeMoved(TElementoGPS& e) {
     if (const auto* photo = dynamic_cast<TFoto*>(&e); photo && !photo->Tiene_Coordenadas()) return true;
-    DString name;
-    e.Nom__Elemento(name);
-    // "%s has a position already. Move it here?"
-    return AskCarefully(WithName(PtrIdiomaDef->DudazUZI[21906], name));
+    return AskCarefully(PtrIdiomaDef->DudazUZI[21906]);  // "What you have dragged... Move it here?"
 }
 
 }  // namespace
