@@ -35,6 +35,8 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/LanguageTexts.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/pages/TCFrame_Edit_html.h"
+#include "frames/pages/TFrame_Edit_html.h"
 #include "frames/properties/TPropertyEditorZKV.h"
 #include "frames/shell/Appearance.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
@@ -132,6 +134,7 @@ void KeepWhatIsOpen() {
     TPropertyEditorZKV::TakeAllTyped();
     if (auto* const calibration = MainWindow->Frames().Find<TCFrame_Calibrar_Inferior>())
         calibration->TakeTyped();
+    if (auto* const page = MainWindow->Frames().Find<TCFrame_Edit_html>()) page->Editor().SaveUnasked();
     KeepUnsavedChanges(*view);
 }
 

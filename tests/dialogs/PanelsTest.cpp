@@ -105,8 +105,20 @@ TEST_F(Panels, SavingOverWhatWouldBeLostAsksFirst) {
          {std::pair("table.htm", "<html><table><tr><td>1</td></tr></table></html>"),
           {"loose.htm", "<html><p>one<p>two</html>"}}) {
         messages.clear();
-        EXPECT_FALSE(TCFrame_Edit_html::Open(*frames, Write(name, html), nullptr)->Editor().Save());
+        const TStringNomFitx file = Write(name, html);
+        TFrame_Edit_html& editor = TCFrame_Edit_html::Open(*frames, file, nullptr)->Editor();
+        EXPECT_FALSE(editor.Save());
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't keep"))) << name;
+
+        editor.RichEdit->WriteText("typed");  // the program ends: nobody can be asked
+        editor.SaveUnasked();
+        TStringNomFitx besideIt = file;
+        besideIt.StrcatNom(" new");
+        DString error;
+        RichPage before, beside;
+        ASSERT_TRUE(before.Load(file, error) && beside.Load(besideIt, error)) << error.c_str();
+        EXPECT_TRUE(before.lossy);
+        EXPECT_THAT(beside.ToMarkup().View(), testing::HasSubstr("typed"));
     }
 }
 

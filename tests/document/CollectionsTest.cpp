@@ -1,6 +1,7 @@
 #include "WithDocument.h"
 #include "document/TDatosDiaCalendario.h"
 #include "document/TLoadedElements.h"
+#include "document/collections/TTablaProximidades.h"
 #include "elements/fields/Fields.h"
 #include "formats/FileReading.h"
 #include "waypoints/WaypointTools.h"
@@ -52,6 +53,7 @@ TEST_F(Collections, OrderAndPaintTracks) {
     VectorP<TElementoGPS> painted(5, 5, false);
     document->GetElemsPintar(OBJ_Track, painted);
     EXPECT_EQ(&painted[1], &live);
+    Open(NewTrack("drawn.trk", 1, noon - 48 * 3600));  // all of it at one time, so it can't be played
     EXPECT_EQ(document->Tracks().TrackMasAntiguo(), &old);
     EXPECT_FALSE(document->Tracks().Desplaza_Orden_hijo(&live, -1));
     EXPECT_TRUE(document->Tracks().Desplaza_Orden_hijo(&live, 1));
@@ -71,6 +73,23 @@ TEST_F(Collections, OrderAndPaintTracks) {
     }
     unsetenv("TZ");
     Calcula_Hora_Local();
+}
+
+TEST_F(Collections, WaypointsBeyondTheEndOfATrackLieAlongIt) {
+    const TVolGPS& track = Open(NewTrack("a.trk"));
+    TBalizas& file = Open(new TBalizas);
+    const TRectCoord& extent = track.extremos;
+    AddWaypoint(file, "summit", extent.NE.x + 0.0001, extent.NE.y + 0.0001);
+    AddWaypoint(file, "far", extent.NE.x + 0.1, extent.NE.y);
+    TTablaProximidades along;
+    along.document = document.get();
+    along.Recalculate();
+    VectorP<TBaliza> waypoints(10, 10, false);
+    VectorS<int> points;
+    along.GetWptsTrack(track, waypoints, points);
+    ASSERT_EQ(waypoints.Numero(), 1);
+    EXPECT_STREQ(waypoints[0].nombre, "summit");
+    EXPECT_EQ(points[0], track.NumeroPuntos() - 1);
 }
 
 TEST_F(Collections, DroppedWaypointsMakeARoute) {

@@ -320,7 +320,7 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     for (TVolGPS* saved : {track.get(), fromGpx.get()}) {
         Save(*saved, "b.crs");
         EXPECT_THAT(Run("xmllint --noblanks b.crs"),
-                    testing::ContainsRegex("</Track><Notes>Muddy<.*<CoursePoint><Name>Bridge"
+                    testing::ContainsRegex("<Name>Lake<.*</Track><Notes>Muddy<.*<CoursePoint><Name>Bridge"
                                            ".*12:00:10Z.*>Left</PointType><Notes>Steep<.*>Well<.*>Water<"));
     }
 

@@ -1,8 +1,12 @@
 #include "document/collections/TTablaProximidades.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 
@@ -11,11 +15,14 @@ void TTablaProximidades::Recalculate() {
     if (!document) return;
     for (TVolGPS& track : document->Tracks()) {
         if (!track.extremos.filled) continue;
-        const TPuntoCoord low = track.extremos.ExtremoSW(), high = track.extremos.ExtremoNE();
+        // A summit may lie beyond the last point.
+        TRectCoord around = track.extremos;
+        const double shrink = std::cos(track.extremos.Centro().Lat() * std::numbers::pi / 180);
+        around.Expandete(float(Config->Balizas.Wpt_Distance_Atach_ToTrack / shrink));
+        const TPuntoCoord low = around.ExtremoSW(), high = around.ExtremoNE();
         std::vector<TWptsPorTrack::Passed> passed;
         for (TBalizas& file : document->Balizas()) {
             for (TBaliza* waypoint : file.WaypointsIn(low.Lon(), low.Lat(), high.Lon(), high.Lat())) {
-                if (!track.extremos.Punto_Interior(waypoint->Coord)) continue;
                 float radius;
                 if (const int point = track.BalizaAsociable(*waypoint, radius); point >= 0)
                     passed.push_back({waypoint, point});

@@ -11,6 +11,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ TVecVuelos::~TVecVuelos() = default;
 TVolGPS* TVecVuelos::TrackMasAntiguo() {
     TVolGPS* oldest = nullptr;
     for (TVolGPS& track : list)
-        if (track.NumeroPuntos() && track.Hora__Salida().Es_Valido() && !track.Track_sin_Fecha() &&
+        if (track.NumeroPuntos() && track.Hora__Salida().Es_Valido() && IsRecorded(track) &&
             (!oldest || track.Hora__Salida() < oldest->Hora__Salida()))
             oldest = &track;
     return oldest;

@@ -544,8 +544,8 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     xml.Attribute("xsi:schemaLocation", kTcxSchemas);
     xml.Open("Courses");
     xml.Open("Course");
-    xml.Text("Name",
-             track.nombre_corto.strlen() ? track.nombre_corto : DString(file.Nombre().nom_fitx_sinext()));
+    const DString title = TitleOrGpxName(track);
+    xml.Text("Name", title.strlen() ? title : DString(file.Nombre().nom_fitx_sinext()));
     xml.Open("Lap");
     xml.Value("TotalTimeSeconds",
               xml.Scratch().Fixed(planned ? length / kWalk : double(track.Duracion()), 2).View());

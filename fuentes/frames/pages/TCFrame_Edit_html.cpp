@@ -1,6 +1,7 @@
 #include "frames/pages/TCFrame_Edit_html.h"
 
 #include "dialogs/FormFields.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/pages/TFrame_Edit_html.h"
 #include "vcl/controls/TRichEdit.h"
@@ -9,6 +10,7 @@ TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStri
                                            TElementoGPS* owner) {
     auto* panel = frames.Find<TCFrame_Edit_html>();
     if (panel && panel->file_.View() == file.View()) return panel;
+    FileStamps::Remember(file);
     RichPage page;
     if (DString error; !page.Load(file, error)) {
         forms::ShowError(error);

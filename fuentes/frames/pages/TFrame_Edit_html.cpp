@@ -4,6 +4,8 @@
 #include "dialogs/FormFields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/richtext/RichTextCodes.h"
+#include "files/folders/FreeNames.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/pages/PageInEdit.h"
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
@@ -68,13 +70,24 @@ bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines
 bool TFrame_Edit_html::Save() {
     // "... tables or links ..."
     if (page_.lossy && !forms::AskCarefully(PtrIdiomaDef->Menu[20901])) return false;
+    DString error;
+    if (SaveAs(file_, error)) return true;
+    forms::ShowError(error);
+    return false;
+}
+
+bool TFrame_Edit_html::SaveAs(const TStringNomFitx& file, DString& error) {
     RichPage edited{LinesOfEdit(*RichEdit), page_.kind, page_.title};
-    if (DString error; !edited.Save(file_, error)) {
-        forms::ShowError(error);
-        return false;
-    }
+    if (!edited.Save(file, error)) return false;
     page_ = std::move(edited);
     return true;
+}
+
+void TFrame_Edit_html::SaveUnasked() {
+    if (!Modified()) return;
+    DString error;
+    if (page_.lossy || FileStamps::ChangedElsewhere(file_) || !SaveAs(file_, error))
+        SaveAs(FreeNameBeside(file_, PtrIdiomaDef->DudazUZI[20204]), error);  // "new"
 }
 
 // ---- Commands

@@ -16,13 +16,16 @@ public:
     void Init(RichPage page, const TStringNomFitx& file);
     bool DoEjecutaComanda(int command);  // false: it is none of the editor's
     bool Modified();
-    bool Save();  // false: not wanted after all, or failed, which the user has been told
+    bool Save();         // false: not wanted after all, or failed, which the user has been told
+    void SaveUnasked();  // as the program ends; beside its file, if that holds what would be lost
     void TranslateTexts();
 
     TRichEdit* RichEdit = nullptr;
     TFrame_ToolBarVarno* toolbar = nullptr;
 
 private:
+    bool SaveAs(const TStringNomFitx& file, DString& error);
+
     bool IsOn(int command);
     void OnKey(wxKeyEvent& e);
     bool CanDo(int command);

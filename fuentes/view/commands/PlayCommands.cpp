@@ -7,6 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -24,7 +25,6 @@ using Call = const CommandCall&;
 
 bool IsPlaying(Call call) { return call.view.Datos().GetAnimationTrack(); }
 CommandState WhilePlaying(Call call) { return {IsPlaying(call)}; }
-bool CanPlay(Call call) { return IsPlaying(call) || call.view.Datos().Tracks().TrackMasAntiguo(); }
 
 void ClearFlags(TAnimador09& play) { play.paused = play.rewinding = play.advancing = false; }
 
@@ -63,7 +63,7 @@ bool MayEndRace(TVisor_VarnoGPS& view) {
 void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int point) {
     if (track.NumeroPuntos() < 2) return;
     // "A track without times cannot be played. ..."
-    if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
+    if (!IsRecorded(track)) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
     if (!MayEndRace(call.view)) return;
     TAnimador09& play = call.view.Datos().animator;
     play.track = &track;
@@ -78,7 +78,7 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
 TVolGPS* SelectedTrack(Call call) {
     if (!call.element) return nullptr;
     const auto start = [](const TVolGPS& track) {
-        return std::pair(track.Track_sin_Fecha(), track.Hora__Salida().Segs1970());
+        return std::pair(!IsRecorded(track), track.Hora__Salida().Segs1970());
     };
     TVolGPS* first = nullptr;
     for (const TElementoGPS* e : OneByOne(*call.element)) {
@@ -88,6 +88,10 @@ TVolGPS* SelectedTrack(Call call) {
             first = track;
     }
     return first;
+}
+
+bool CanPlay(Call call) {
+    return IsPlaying(call) || call.view.Datos().Tracks().TrackMasAntiguo() || SelectedTrack(call);
 }
 
 // The selected track; without one the oldest.

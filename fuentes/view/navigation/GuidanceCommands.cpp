@@ -14,6 +14,7 @@
 #include "navigation/services/TKelmLogger.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/search/TDadesCamiCurt.h"
+#include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
@@ -241,7 +242,7 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         rival = &view.Datos().Tracks()[chosen];
     }
     // "A track without times cannot be played. ..."
-    if (rival->Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
+    if (!IsRecorded(*rival)) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
     if (IsOnRoad())
