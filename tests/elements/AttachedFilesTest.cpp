@@ -128,6 +128,9 @@ TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
     DString again;
     read.Guarda_TRK(again, false, owner.nombre, nullptr);
     EXPECT_EQ(again, lines);
+
+    ASSERT_TRUE(read.Lee_Linea_WPT_TRK_IGC("a photos/a.jpg,1,9,0,"));  // saved while it couldn't be read
+    EXPECT_EQ(read.fitxers[read.fitxers.Numero() - 1].tipo_fitx, TipoCont_Default);
 }
 
 TEST_F(AttachedFiles, WhatLayBesideTheFilesFolderIsFoundWhenBothMoved) {

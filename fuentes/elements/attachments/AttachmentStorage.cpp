@@ -143,6 +143,7 @@ bool TContenedor::LeeStr(const DString& record) {
         FindAgain(file.nombre);
     if (std::atoi(fields[FIELD_HasDetails]) > 0) {
         file.tipo_fitx = ETiposFitxCont(std::atoi(fields[FIELD_Kind]));
+        if (file.tipo_fitx == TipoCont_Logo_Unknown) file.tipo_fitx = TipoCont_Default;  // its disk was away
         file.accion = std::atoi(fields[FIELD_Action]);
         file.comentario = fields[FIELD_Comment];
         file.comentario.DescodificaComasRet();
