@@ -15,6 +15,7 @@
 #include "support/EveryElement.h"
 #include "support/Output.h"
 #include "support/WithWindows.h"
+#include "vcl/input/DragAndDrop.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/WithSheet.h"
 #include "view/files/UnsavedChanges.h"
@@ -349,6 +350,39 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     view->CloseFile(document->Tracks()[3]);
     view->Tool<Removals>().Undo();
     EXPECT_EQ(document->Tracks().Numero(), 4);  // though both have the same name
+}
+
+TEST_F(MovedData, IsWhatAFileOfSeveralHoldsWhenItIsTakenWithOthers) {
+    const std::string walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
+    PutFile(docs / "single.gpx", "<gpx>" + walk + "</gpx>");
+    for (const char* name : {"two.gpx", "target.gpx"}) PutFile(docs / name, "<gpx>" + walk + walk + "</gpx>");
+    auto &single = Show<TElementoGPS>(File("single.gpx")), &two = Show<TElementoGPS>(File("two.gpx")),
+         &target = Show<TElementoGPS>(File("target.gpx"));
+    Run(CMD_Copy, nullptr, &two), Paste(target);
+    EXPECT_EQ(target.Numero(), 4);
+    Paste(two);  // beside itself
+    EXPECT_EQ(two.Numero(), 2);
+    TElementoGPSMultipleProps& marked = document->selection;
+    for (TElementoGPS* e : {&two, two.ElemN(0), &single}) marked.elems.Anyade(e);
+    Run(CMD_Copy, nullptr, &marked), Paste(target);
+    EXPECT_EQ(target.Numero(), 7);
+
+    for (TElementoGPS* e : {&two, two.ElemN(0), &single}) marked.elems.Anyade(e);
+    tree_->Regenera_Todo();
+    tree_->fuente = &marked, tree_->sourceNode = tree_->Busca_Nodo(&two), tree_->copia = false;
+    const TPointIG row = tree_->Busca_Nodo(&target)->DisplayRect(TTreeNodeAdv::Row).Centro(),
+                   p = tree_->frame->tree.Box()->ClientToScreenV(row);
+    TDragDropDataZKV drag;
+    drag.X = p.x, drag.Y = p.y, drag.source = tree_->frame->tree.Box();
+    EXPECT_TRUE(tree_->DropFiles(drag));
+    EXPECT_EQ(target.Numero(), 10);
+    EXPECT_EQ(two.Numero(), 2);
+    EXPECT_EQ(single.GetPadre(), &target);
+
+    EXPECT_TRUE(messages.empty());
+    SavedSheet();
+    Run(CMD_Copy, nullptr, &Show<TMapa>(File("sheet.imp")));
+    EXPECT_THAT(messages, testing::ElementsAre("Cannot copy this element"));
 }
 
 TEST_F(MovedData, OfAHyperMapGoesBackStepByStep) {

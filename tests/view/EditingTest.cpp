@@ -7,6 +7,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/SportNames.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "geo/positions/Distances.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -969,6 +970,7 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
                                ((docs / "ride.csv").string() + "|" + (docs / "schema.xml").string()).c_str());
     ASSERT_EQ(ride.NumeroPuntos(), 2);
     EXPECT_EQ(ride.Duracion().segs, 300);
+    EXPECT_EQ(SportOf(ride), "walking");  // at 10 km/h
     EXPECT_EQ(ride.puntos[0].Altura(), 120);
     EXPECT_LE(ride.puntos[1].Altura(), -999);
     EXPECT_EQ(ride.nombre.nom_fitx_ext().View(), "ride.trk");

@@ -337,6 +337,11 @@ bool TConjuntoElemsGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& v
     return true;
 }
 
+int TConjuntoElemsGPS::PuedeCopiarCortarPegarBorrar() {
+    constexpr int kCopyCutPaste = 7;  // its members
+    return IsRoot() ? 0 : kCopyCutPaste;
+}
+
 int TConjuntoElemsGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     if (IsRoot()) {
         for (const TComandasVarnoGPS command : {CMD_OpenWorkspace, CMD_NewWorkspace, CMD_CloseWorkspace})

@@ -57,6 +57,7 @@ public:
     bool Saca_Hijo(TElementoGPS& child) override;
     void Destroying(TElementoGPS* e) override;
     void PreDelete() override;
+    int PuedeCopiarCortarPegarBorrar() override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 private:

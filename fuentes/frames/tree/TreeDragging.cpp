@@ -31,10 +31,11 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
     return InsertWithUndo(MainView(), target, -1, e, join, error);
 }
 
-// Several are taken where each of them would be.
+// Several are taken where each of them would be, or what it holds.
 bool Takes(TElementoGPS& target, TElementoGPS& e, bool copy) {
     if (target.Aceptas_Drag(e, copy)) return true;
-    return e.Tipo() == OBJ_Multiple && std::ranges::all_of(EachOf(e), [&](TElementoGPS* one) {
+    return e.Tipo() == OBJ_Multiple &&
+           std::ranges::all_of(copy ? OneByOne(e) : EachOf(e), [&](TElementoGPS* one) {
                return one != &target && one->GetPadre() != &target && target.Aceptas_Drag(*one, copy);
            });
 }
@@ -262,15 +263,17 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
         return;
     }
     std::vector<RefElemento> all;
-    for (TElementoGPS& e : OpenData()->selection.elems)
-        if (&e != &target) all.emplace_back(&e);  // nothing is put into itself
+    const std::vector<TElementoGPS*> selected = EachOf(OpenData()->selection);
+    for (TElementoGPS* e : OneByOne(OpenData()->selection))
+        if (e != &target) all.emplace_back(e);  // nothing is put into itself
     const TUndoEditElementoGPS::OneAction together(OpenData()->undo);
     bool any = false;
     const bool copy = panel_.copia;
     RefElemento parent;
     for (const RefElemento& e : all)
         if (e) {
-            panel_.copia = copy;  // that one can only be copied says nothing of the next
+            // That one can only be copied says nothing of the next. A file keeps what it holds.
+            panel_.copia = copy || ComesWithFile(*e, selected);
             any |= TreeViewDatosDragDrop2(target, *e, true, error);
             parent = e ? e->GetPadre() : nullptr;
         }

@@ -4,6 +4,7 @@
 #include "base/System.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/EachOf.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
@@ -66,12 +67,20 @@ TElementoGPS* ElementToCopy(const CommandCall& call) {
     return single ? meant : several.Numero() ? &several : nullptr;
 }
 
-// Answers whether it can be pasted. `part`: what is marked of the element, which is copied alone.
+// Answers whether it can be pasted, else the user is told. `part`: what is marked of the element, which is
+// copied alone. Of a file with several tracks, routes and waypoints, what it holds is copied.
 bool CopyElementOrPart(TVisor_VarnoGPS& view, TElementoGPS& e, Owned& part) {
     const TRelojTierra busy;
     const bool selected = &e == view.GetObjetoSeleccionado() && e.Tipo() != OBJ_Multiple;
     part = selected ? MarkedPart(view, e) : nullptr;
-    return view.Tool<TClipboardObjsVarno>().Copy(part ? *part : e, "", &e) & TClipboardObjsVarno::PlacedData;
+    TElementoGPSMultipleProps members;
+    for (TElementoGPS* one : OneByOne(e)) members.elems.Anyade(one);
+    TElementoGPS& whole = members.elems.Existe(0) && &members.elems[0] == &e ? e : members;
+    const bool placed =
+        view.Tool<TClipboardObjsVarno>().Copy(part ? *part : whole, "", &e) & TClipboardObjsVarno::PlacedData;
+    // "Cannot copy this element"
+    if (!placed) ShowMessage(PtrIdiomaDef->DudazUZI[20890], MB_Error);
+    return placed;
 }
 
 void Click_Command_Edit_Copy(CommandCall& call) {
@@ -152,6 +161,7 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
 bool GoesBeside(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS& e) {
     const auto& clipboard = view.Tool<TClipboardObjsVarno>();
     TElementoGPS* const source = clipboard.SourceOfPasted();
+    if (source == &target && target.Tipo() == OBJ_ElementSet) return true;
     const bool isOfSource = source && (source == &target || source->GetPadreTipo(target.Tipo()) == &target);
     return MergesInto(target, e) && e.Tipo() == target.Tipo() &&
            (target.Tipo() == OBJ_Polyline || isOfSource || clipboard.lastMade == &target);

@@ -5,6 +5,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/SportNames.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
 #include "tracks/TVolGPS.h"
@@ -95,6 +96,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
     }
     track->VerificaCamposExtra();
     track->TeModifique();
+    GuessActivity(*track, file);
     return track;
 }
 

@@ -53,7 +53,7 @@ void MovedWaypoints::Arrived(const Leaving& from, TElementoGPS& as) {
 
 void MovedWaypoints::Cut(TElementoGPS& e) {
     cut_.clear();
-    for (TElementoGPS* one : EachOf(e)) cut_.emplace_back(*one);
+    for (TElementoGPS* one : OneByOne(e)) cut_.emplace_back(*one);
 }
 
 void MovedWaypoints::Pasted(size_t which, TElementoGPS& as) {
