@@ -463,7 +463,7 @@ struct BathMap : CountryMap {
     explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int, DString&,
                          const TPuntoCoord&) override {
-        if (asked.poi_name == "Pump Room") {
+        if (asked.poi_name == "Pump Room" || (asked.poi_name == "Café Room" && flags & SEARCH_ByWords)) {
             for (const double latitude : {41.51, 41.5101, 41.9}) {  // once as its building
                 auto* room = new TGeoCode(asked);
                 room->country = "UK", room->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
@@ -507,25 +507,28 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
     ASSERT_TRUE(map->Crea_Mapa_Vectorial((docs / "uk.mpv").c_str(), error, &extent, &mercator));
     map->vectorMap = std::make_unique<BathMap>(map);
     ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
-    for (const auto& [typed, answer] : {std::pair("Mill Lane 4, Weston", "UK  Bath  Mill Lane  4"),
-                                        {"Weston 4, Bath", "UK  Weston"},
-                                        {"Weston 4", "UK  Weston"},
-                                        {"Norton 4, Bath", ""},
-                                        {"High Street 4, Weston", ""},
-                                        {"Pump Room, Bath", "UK  Pump Room"},
-                                        {"Pump Room Bath", "UK  Pump Room"},
-                                        {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
-                                        {"Pump Room, Ely", ""},
-                                        {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
-                                        {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
-                                        {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
-                                        {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
-                                        {"Mill Lane 4 Flat 2, Bath", "UK  Bath  Mill Lane  4"},
-                                        {"9490 Bath", "UK  Bath (9490)"},
-                                        {"Old Lane 4 9490 Bath", "UK  Bath (9490)  Old Lane  4"},
-                                        {"Bath, UK", "UK  Bath"},
-                                        {"Pump Room, Bath, UK", "UK  Pump Room"},
-                                        {"Roman Baths, Bath", ""}}) {
+    for (const auto& [typed, answer] :
+         {std::pair("Mill Lane 4, Weston", "UK  Bath  Mill Lane  4"),
+          {"Weston 4, Bath", "UK  Weston"},
+          {"Weston 4", "UK  Weston"},
+          {"Norton 4, Bath", ""},
+          {"High Street 4, Weston", ""},
+          {"Pump Room, Bath", "UK  Pump Room"},
+          {"Pump Room Bath", "UK  Pump Room"},
+          {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
+          {"Pump Room, Ely", ""},
+          {"Café Room, Bath", "UK  Café Room"},
+          {"Café Room, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4UK  Café Room"},
+          {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
+          {"Mrs\r\nA. Poe\nMill Lane 4\nBath\n", "UK  Bath  Mill Lane  4"},
+          {"Bar 25, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
+          {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
+          {"Mill Lane 4 Flat 2, Bath", "UK  Bath  Mill Lane  4"},
+          {"9490 Bath", "UK  Bath (9490)"},
+          {"Old Lane 4 9490 Bath", "UK  Bath (9490)  Old Lane  4"},
+          {"Bath, UK", "UK  Bath"},
+          {"Pump Room, Bath, UK", "UK  Pump Room"},
+          {"Roman Baths, Bath", ""}}) {
         FileSearch::Question question;
         question.name = typed, question.kinds = FIND_Addresses | FIND_Places;
         std::string found;

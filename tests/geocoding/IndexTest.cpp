@@ -383,6 +383,18 @@ TEST_F(Index, FindsPlacesByAnyWordAndCategory) {
     EXPECT_THAT(find(PlaceQuery("mohren apo")).texts, ElementsAre("MOHREN-APOTHEKE"));
     EXPECT_THAT(find(PlaceQuery("Wienertor-Apotheke")).texts, ElementsAre("WIENERTOR APOTHEKE"));
 
+    index->kindsOfPlaces = [&] {
+        return std::vector<std::pair<int, DString>>{{kDrink, "Bar|Taberna"}, {kShop, "Shop|Tienda"}};
+    };
+    for (const auto& [typed, names] : {std::pair("rey caf", Texts{"CAFE DEL REY"}),
+                                       {"Taberna Rey", {"CAFE DEL REY"}},
+                                       {"tienda", {"REY", "MOHREN-APOTHEKE", "WIENERTOR APOTHEKE"}},
+                                       {"shop apotheke mohr", {"MOHREN-APOTHEKE"}},
+                                       {"bar apotheke", {}}})
+        EXPECT_THAT(Answer(*index, PlaceQuery(typed), SEARCH_ByWords, 20, corner).texts,
+                    testing::UnorderedElementsAreArray(names))
+            << typed;
+
     TGeoCode chain = find(PlaceQuery("McDonald's")).results[0];
     EXPECT_EQ(std::tuple(chain.poi_detail, chain.poi_type, chain.distance), std::tuple(3, kFood, -1));
     const Answer branches = find(chain);

@@ -277,6 +277,8 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     EXPECT_STREQ(countries[chosen], "Liechtenstein");
     EXPECT_THAT(Answer(Maps(), PlaceQuery("nord")).texts,
                 ElementsAre("Liechtenstein,Schaan,Landstrasse,CAFE NORD"));
+    EXPECT_THAT(Answer(Maps(), PlaceQuery("nord cafes"), SEARCH_ByWords).texts,  // as the layer is called
+                ElementsAre("Liechtenstein,Schaan,Landstrasse,CAFE NORD"));
     EXPECT_THAT(Answer(Maps(), Query("country=Austria;city=v")).texts, IsEmpty());
 
     VectorP<TGeoCode> near;

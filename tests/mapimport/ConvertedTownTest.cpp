@@ -29,13 +29,20 @@ protected:
                       .c_str();
         return last_;
     }
-    void Way(const std::vector<int>& nodes, const std::string& tags) {
+    int Way(const std::vector<int>& nodes, const std::string& tags) {
         ways_ += "<way id='" + std::to_string(++last_) + "' version='1'>";
         for (const int node : nodes) ways_ += "<nd ref='" + std::to_string(node) + "'/>";
         ways_ += Tags(tags) + "</way>";
+        return last_;
+    }
+    void Outline(const std::vector<int>& ways, const std::string& tags) {
+        relations_ += "<relation id='" + std::to_string(++last_) + "' version='1'>";
+        for (const int way : ways)
+            relations_ += "<member type='way' ref='" + std::to_string(way) + "' role='outer'/>";
+        relations_ += Tags("type=multipolygon " + tags) + "</relation>";
     }
     std::string Convert(const std::string& formats) {
-        Write("town.osm", "<osm version='0.6'>" + nodes_ + ways_ + "</osm>");
+        Write("town.osm", "<osm version='0.6'>" + nodes_ + ways_ + relations_ + "</osm>");
         return Shell(CONVERTER " town.osm . --formats " + formats);
     }
     void Road(double north) { Way({Node({0, north}), Node({300, north})}, "highway=primary"); }
@@ -45,7 +52,7 @@ protected:
     }
 
 private:
-    std::string nodes_, ways_;
+    std::string nodes_, ways_, relations_;
     int last_ = 0;
 };
 
@@ -119,9 +126,13 @@ TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
         {"Central", "railway=station", kTransport}, {"Metro", "railway=station station=subway", kTransport},
         {"Markt", "highway=bus_stop", kTransport},  {"Hafen", "amenity=ferry_terminal", kTransport},
         {"Mercado", "shop=supermarket", kShopping}, {"Ana", "amenity=pharmacy", kHealth},
-        {"Soares", "tourism=museum", kSights},      {"Grand", "tourism=hostel", kLodging}};
+        {"Soares", "tourism=museum", kSights},      {"Grand", "tourism=hostel", kLodging},
+        {"Burg", "historic=castle", kSights},       {"Palacio", "", kSights}};
     Road(0);
     for (const auto& [name, tags, category] : places) Node({100, 20}, tags + " name=" + name);
+    const int west = Node({90, 20}), east = Node({110, 20});
+    Outline({Way({west, Node({100, 10}), east}, ""), Way({east, Node({100, 30}), west}, "")},
+            "historic=castle tourism=attraction name=Palacio");
     ASSERT_THAT(Convert("shp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
     for (const auto& [format, extension] : kFormats) {
         if (format == std::string("mp")) continue;

@@ -60,7 +60,8 @@ HOTEL, SCHOOL, BANK = Kind(5337, 0x2B00, 7011, 7314), Kind(6154, 0x2C05, 8211, 7
 SHOP, FOOD_SHOP = Kind(5634, 0x2E04, 6512, 7373), Kind(5634, 0x2E02, 5400, 7332)
 STATION, SUBWAY, STOP = Kind(4612, 0x2F08, 4013, 7380), Kind(4611, 0x2F08, 4100, 7380), Kind(4609, 0x2F17, 4170, 9942)
 RAILWAY_STOPS = {"station": STATION, "halt": STATION, "tram_stop": STOP}
-PLACE_KEYS = "amenity", "tourism", "information", "shop", "highway", "aeroway"
+PLACE_KEYS = "amenity", "tourism", "information", "shop", "highway", "aeroway", "historic"
+SIGHT = Kind(5121, 0x2C04, 7999, 7376)
 PLACES = {
     "restaurant": Kind(4353, 0x2A00, 5800, 7315), "fast_food": Kind(4376, 0x2A07, 5800, 7315),
     "cafe": Kind(4382, 0x2A0E, 9996, 9376), "bar": Kind(5636, 0x2D02, 5813, 9379), "pub": Kind(5636, 0x2D02, 5813, 9379),
@@ -75,7 +76,7 @@ PLACES = {
     "school": SCHOOL, "college": SCHOOL, "university": SCHOOL, "library": Kind(6151, 0x2C03, 8231, 9913),
     "townhall": Kind(6155, 0x3003, 9121, 7367), "place_of_worship": Kind(6160, 0x2C0B, 9992, 7339),
     "cinema": Kind(4868, 0x2D03, 7832, 7342), "theatre": Kind(4869, 0x2D01, 7929, 7318),
-    "museum": Kind(6146, 0x2C02, 8410, 7317), "attraction": Kind(5121, 0x2C04, 7999, 7376),
+    "museum": Kind(6146, 0x2C02, 8410, 7317), "attraction": SIGHT, "castle": SIGHT,
     "viewpoint": Kind(5348, 0x5200, 7999, 7337), "office": Kind(5357, 0x4C00, 7389, 7316),  # of the tourist board
     "hotel": HOTEL, "hostel": HOTEL, "guest_house": HOTEL, "motel": HOTEL, "camp_site": Kind(5125, 0x2B03, 9517, 7360)}
 SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
@@ -271,13 +272,14 @@ class Extract(osmium.SimpleHandler):
                 raise
             raise SystemExit('The extract isn\'t sorted. Convert what "osmium sort" makes of it (Debian\'s package osmium-tool).') from None
 
-    def take_spot(self, tags, at):
+    def take_spot(self, tags, points):
+        at = tuple(sum(values) / len(points) for values in zip(*points))
         number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
         if number > 0 and re.search(r"\w", street):
             self.addresses.append(Address(number, *map(intern, (street, tags.get("addr:postcode", ""), tags.get("addr:city", ""))), at))
         kinds = [PLACES.get(tags.get(key)) for key in PLACE_KEYS]
         kinds.append(SUBWAY if tags.get("station") in ("subway", "light_rail") else RAILWAY_STOPS.get(tags.get("railway")))
-        self.places += [Thing(kind, tags.get("name", ""), bytes(point(at).ExportToWkb())) for kind in kinds if kind]
+        self.places += [Thing(kind, tags.get("name", ""), bytes(point(at).ExportToWkb())) for kind in dict.fromkeys(kinds) if kind]
 
     def node(self, node):
         if self.has_ways:  # which need their nodes first
@@ -285,7 +287,7 @@ class Extract(osmium.SimpleHandler):
         if not node.tags:
             return
         tags, at = node.tags, (node.location.lon, node.location.lat)
-        self.take_spot(tags, at)
+        self.take_spot(tags, [at])
         if tags.get("place") in SETTLEMENTS and "name" in tags:
             self.settlements.append(Thing(SETTLEMENTS[tags["place"]], tags["name"], bytes(point(at).ExportToWkb())))
         if "barrier" in tags and not is_open(tags, tags["barrier"] not in BARRIERS and tags.get("locked") != "yes"):
@@ -310,10 +312,12 @@ class Extract(osmium.SimpleHandler):
                                     for_walkers, may_ride, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
                        for (key, value), kind in LINES.items() if tags.get(key) == value]
-        self.take_spot(tags, tuple(sum(values) / len(points) for values in zip(*points)))
+        self.take_spot(tags, points)
 
     def area(self, area):
         tags = area.tags
+        if not area.from_way():  # those are taken above
+            self.take_spot(tags, [(node.lon, node.lat) for ring in area.outer_rings() for node in ring])
         kind = BUILDING if "building" in tags else next((kind for (key, value), kind in AREAS.items() if tags.get(key) == value), None)
         level = tags.get("admin_level") if tags.get("boundary") == "administrative" and "name" in tags else None
         if not (kind or level) or not area.num_rings()[0]:

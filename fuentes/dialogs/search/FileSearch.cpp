@@ -199,7 +199,7 @@ bool IsKnown(const KnownPlaces& known, const DString& name, const TPuntoCoord& p
 }
 
 void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addresses, SearchKinds sort,
-                  KnownPlaces& known, std::vector<FoundItem>& found) {
+                  KnownPlaces& known, std::vector<FoundItem>& found, bool asTyped = true) {
     for (const TGeoCode& address : addresses) {
         if (found.size() >= FileSearch::kMostResults) return;
         DString text;
@@ -212,6 +212,7 @@ void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addres
         item.kind = OBJ_Address;
         item.sort = sort;
         item.name = text;
+        item.asTyped = asTyped;
         if (address.position.Rellenado()) item.extent.Incrementa(address.position);
     }
 }
@@ -376,10 +377,11 @@ std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Q
 // ---- Restaurants, shops and the like
 
 // The nearest to the point first.
-std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name, const TPuntoCoord& point) {
+std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name, const TPuntoCoord& point,
+                                  int how) {
     TGeoCode query;
     query.poi_name = name, query.position = point;
-    std::vector<TGeoCode> places = AddressesLike(document, query);
+    std::vector<TGeoCode> places = AddressesLike(document, query, how);
     if (point.Rellenado())
         std::ranges::stable_sort(places, {},
                                  [&](const TGeoCode& place) { return Distancia(point, place.position); });
@@ -419,7 +421,8 @@ std::vector<size_t> EndsOfName(std::string_view text) {
 
 // "Al Capone Krems", "Al Capone, Mill Lane 5, Krems". Where the map lacks the place, its address is the
 // answer.
-std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
+                                           int how) {
     constexpr double kFarthest = 10000;  // metres from the middle of its town
     const std::string text(question.name.View());
     for (const size_t end : EndsOfName(text)) {
@@ -427,16 +430,16 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         where.Saca_Espacios_AntesDespues();
         const bool isAddress = where.strchr(',') >= 0;
         const DString name = text.substr(0, end).c_str();
-        std::vector<TGeoCode> places = PlacesNamed(document, name, {});
+        std::vector<TGeoCode> places = PlacesNamed(document, name, {}, how);
         if (!where.strlen()) return places;
         if (places.empty() && !isAddress) continue;
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
         if (around.empty() && !places.empty()) around = TownBeforeCountry(document, where);
         if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
-            return FindPlaceWithAddress(document, {question.point, -1, where});
+            return FindPlaceWithAddress(document, {question.point, -1, where}, how);
         if (places.empty()) return around;
-        if (!around.empty()) places = PlacesNamed(document, name, around[0].position);
+        if (!around.empty()) places = PlacesNamed(document, name, around[0].position, how);
         std::erase_if(places, [&](const TGeoCode& place) {
             return std::ranges::none_of(around, [&](const TGeoCode& there) {
                 return Distancia(there.position, place.position) < kFarthest;
@@ -575,14 +578,18 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         if (addresses.empty()) addresses = FindAddress(document, question);
         AddAddresses(document, addresses, FIND_Addresses, known, found);
     }
-    if (question.kinds & FIND_Places) {
-        std::vector<TGeoCode> places = PlacesNamed(document, question.name, question.point);
-        if (places.empty() && found.empty() && byWords.empty())
-            places = FindPlaceWithAddress(document, question);
-        AddAddresses(document, places, FIND_Places, known, found);
-    }
+    const bool onlyPlace = found.empty() && byWords.empty();
+    const auto addPlaces = [&](int how) {
+        if (!(question.kinds & FIND_Places)) return;
+        std::vector<TGeoCode> places = PlacesNamed(document, question.name, question.point, how);
+        if (onlyPlace && (how || places.empty()))
+            std::ranges::move(FindPlaceWithAddress(document, question, how), std::back_inserter(places));
+        AddAddresses(document, places, FIND_Places, known, found, !how);
+    };
+    addPlaces(0);
     if (question.kinds & FIND_Addresses && found.empty() && byWords.empty())
         AddAddresses(document, TownBeforeCountry(document, question.name), FIND_Addresses, known, found);
+    addPlaces(SEARCH_ByWords);
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
     found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;

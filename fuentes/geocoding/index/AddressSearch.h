@@ -36,6 +36,8 @@ public:
     int FindStreetsAround(const TPuntoCoord& place);
     // ---- PlaceSearch.cpp ----
     int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);
+    // The nearest whose names, and those of their categories, have words that begin with the typed ones.
+    int FindPlacesByWords(const TPuntoCoord& reference, const DString& mapName);
     // Villages that belong to a town of another name, as the query's town.
     int FindSettlement(const TPuntoCoord& reference, const DString& mapName);
 

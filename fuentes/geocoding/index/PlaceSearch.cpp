@@ -1,4 +1,5 @@
-// Places by category, and by any word of their names.
+// Places by category, by any word of their names, and by several words of these and of their categories'
+// names.
 #include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
 #include "geocoding/index/TPOI.h"
@@ -59,6 +60,38 @@ std::vector<TPuntoCoord> NearestBranches(const TPOI& poi, const TPuntoCoord& cen
     return branches;
 }
 
+struct Place {
+    std::string name;
+    int category, branches;
+    TPuntoCoord position;
+    double order;  // in the list
+};
+
+void Describe(const Place& place, const TPuntoCoord& reference, const DString& mapName, int codepage,
+              TGeoCode& result) {
+    result.poi_name = InPage(place.name, codepage), result.poi_type = place.category,
+    result.poi_detail = place.branches;
+    result.position = place.position, result.source = mapName;
+    result.distance = place.branches > 1 ? -1 : Distancia(reference, place.position);
+}
+
+using Words = std::vector<std::string_view>;
+
+Words WordsOf(std::string_view folded) {
+    Words words;
+    for (std::string_view word = TakeWord(folded); !word.empty(); word = TakeWord(folded))
+        words.push_back(word);
+    return words;
+}
+
+// Of the typed words, those that begin none of the others.
+Words Without(Words typed, const Words& others) {
+    std::erase_if(typed, [&](std::string_view word) {
+        return std::ranges::any_of(others, [&](std::string_view other) { return other.starts_with(word); });
+    });
+    return typed;
+}
+
 }  // namespace
 
 int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapName) {
@@ -74,12 +107,6 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
         search.SearchSpellings(tables_.bytes, section.tree, category, typed);
     next = search.next.Text();
 
-    struct Place {
-        std::string name;
-        int category, branches;
-        TPuntoCoord position;
-        double order;  // in the list
-    };
     std::vector<Place> places;
     std::unordered_set<int> seen;
     const bool wantsBranches = query_.poi_detail >= 1, parted = !wantsBranches && flags_ & SEARCH_Branches;
@@ -112,16 +139,60 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     std::ranges::stable_sort(places, {}, &Place::order);
     if (parted) places.resize(std::min(places.size(), most));
     found.reserve(places.size() + 1);
-    for (const Place& place : places) {
-        TGeoCode& result = found.emplace_back();
-        result.poi_name = Text(place.name), result.poi_type = place.category,
-        result.poi_detail = place.branches;
-        result.position = place.position, result.source = mapName;
-        result.distance = place.branches > 1 ? -1 : Distancia(reference, place.position);
-    }
+    for (const Place& place : places)
+        Describe(place, reference, mapName, index_.Codepage(), found.emplace_back());
     if (places.size() >= most || search.results.size() >= most)
         if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::kMoreMarker;
     return search.total;
+}
+
+int AddressSearch::FindPlacesByWords(const TPuntoCoord& reference, const DString& mapName) {
+    constexpr int kMostRead = 10000;
+    if (tables_.poiSection < 0) return -1;
+    const PlaceSection section = ReadHead({tables_.bytes, tables_.poiSection});
+    const std::string name = Folded(query_.poi_name.View());
+    const Words typed = WordsOf(name);
+    if (section.empty || typed.empty()) return -1;
+    const size_t most = size_t(std::max(limit_, 0));
+    std::vector<Place> places;
+    std::unordered_set<int> seen;
+    int mayRead = kMostRead;
+    const auto find = [&](const std::string& category, Words words) {
+        const auto search = [&](std::string_view word) {
+            SearchData keys(POIIdx, tables_.version >= WithPackedItems, mayRead, index_.Codepage());
+            keys.SearchSpellings(tables_.bytes, section.tree, category, std::string(word));
+            return keys;
+        };
+        // The longest word leads to few, unless it is a common one.
+        std::ranges::sort(words, std::greater(), &std::string_view::size);
+        SearchData keys = search(words.empty() ? "" : words[0]);
+        for (size_t i = 1; i < words.size() && keys.Full(); i++) keys = search(words[i]);
+        for (const auto* items : {&keys.exact, &keys.results})
+            for (const TstItem& item : *items)
+                for (const int record : item.entries) {
+                    if (mayRead-- <= 0) return;
+                    const TPOI poi = TPOI::Read({tables_.bytes, record}, section.grid, true);
+                    const std::string own = Folded(poi.name);
+                    if (!Without(words, WordsOf(own)).empty() || !seen.insert(record).second) continue;
+                    const int kind =
+                        section.withCategories ? DString(item.key.c_str(), kCategoryDigits).ahextoi() : -1;
+                    for (const TPuntoCoord& point : NearestBranches(poi, reference, most))
+                        places.push_back({poi.name, kind, 1, point, Distancia(reference, point)});
+                }
+    };
+    find(section.withCategories ? CategoryPattern(query_.poi_type) : "", typed);
+    if (section.withCategories && query_.poi_type < 0 && index_.kindsOfPlaces)
+        for (auto& [category, names] : index_.kindsOfPlaces()) {
+            names.ChangeCodepage(index_.Codepage());
+            const std::string kind = Folded(names.View());
+            if (const Words others = Without(typed, WordsOf(kind)); others.size() < typed.size())
+                find(DString().Dsprintf("%04X", category).c_str(), others);
+        }
+    std::ranges::stable_sort(places, {}, &Place::order);
+    found.reserve(std::min(places.size(), most));
+    for (const Place& place : places | std::views::take(most))
+        Describe(place, reference, mapName, index_.Codepage(), found.emplace_back());
+    return int(places.size());
 }
 
 int AddressSearch::FindSettlement(const TPuntoCoord& reference, const DString& mapName) {

@@ -225,7 +225,8 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         const bool byWords = flags & (SEARCH_ByWords | SEARCH_ByLetters) && query.city.strlen();
         int matches;
         if (query.poi_type >= 0 || query.poi_name.strlen()) {
-            matches = search.Busca_POIs(reference, mapName_);
+            matches = flags & SEARCH_ByWords ? search.FindPlacesByWords(reference, mapName_)
+                                             : search.Busca_POIs(reference, mapName_);
         } else if (query.postcode.strlen() && !query.city.strlen() && !query.district.strlen() &&
                    !query.street.strlen() && !query.street_short.strlen()) {
             matches = search.FindPostcode();

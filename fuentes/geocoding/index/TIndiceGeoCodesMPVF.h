@@ -86,6 +86,9 @@ public:
     // Finds the centre of the town of that name; without it, or when it answers false, that of the rectangle
     // serves.
     std::function<bool(const TRectCoordi& rect, const DString& name, TPuntoCoord& centre)> locateTown;
+    // The categories of places with what users call them, in all languages. Without it, a search by words
+    // knows only the places' own names.
+    std::function<std::vector<std::pair<int, DString>>()> kindsOfPlaces;
 
 protected:
     void Adopt(std::string section);  // as it would stand at the start of a file

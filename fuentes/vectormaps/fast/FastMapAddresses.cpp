@@ -391,6 +391,15 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
     ReordenaPoisDist(places);
 }
 
+std::vector<std::pair<int, DString>> TMapaVectorialFast::KindsOfPlaces() const {
+    std::vector<std::pair<int, DString>> kinds;
+    layers_->ForEachLayer([&](const TCapaPolilineas& layer) {
+        const DString& all = layer.nombre_idiomas;
+        kinds.emplace_back(layer.idcapa, all.strlen() ? all : DString(layer.Nom__Elemento()));
+    });
+    return kinds;
+}
+
 // The town's own point, else a place of its name; within its rectangle, the nearest to the middle first.
 bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point) {
     constexpr size_t kMostCells = 1000;

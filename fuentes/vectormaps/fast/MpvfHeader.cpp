@@ -267,6 +267,7 @@ bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) 
     if (DString reason; index->Lee_Fitx(file_, end - file_.PosActual64(), reason)) {
         index->SetPoiSection(places);
         index->locateTown = std::bind_front(&TMapaVectorialFast::EvGetPoiRect, this);
+        index->kindsOfPlaces = std::bind_front(&TMapaVectorialFast::KindsOfPlaces, this);
         index->AreaElement().padre = this;
         addressIndex = std::move(index);
     } else {

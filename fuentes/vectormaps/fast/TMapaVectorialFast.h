@@ -154,6 +154,7 @@ private:
     std::vector<bool> LayersOfCategory(int category) const;
     void GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,
                             const PoiTest& visit);
+    std::vector<std::pair<int, DString>> KindsOfPlaces() const;
     bool EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point);
     void PaintHouseNumbers(IDCcoord& idc, const FoundFeature& road);
 
