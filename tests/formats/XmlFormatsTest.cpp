@@ -326,9 +326,11 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
 
     track->puntos[0].Asocia_Icono_Descr("Drinking Water", "Fountain");
     track->puntos[1].Asocia_Icono_Descr("Summit", "");
+    track->puntos[2].Asocia_Icono_Descr("/symbols/navigation.zip/right_light", "High Street");
     Save(*track, "c.tcx");
     EXPECT_THAT(Run("xmllint --noblanks c.tcx"),
-                testing::ContainsRegex("<Name>Fountain<.*>Water<.*<Name>Summit<.*>Summit<"));
+                testing::ContainsRegex(
+                    "<Name>Fountain<.*>Water<.*<Name>Summit<.*>Summit<.*<Name>High Street<.*>Right<"));
 
     constexpr double kWhenDrawn = 1700049600;
     for (const double time : {0.0, kWhenDrawn}) {  // a tour that was planned elsewhere, and a drawn one

@@ -1,6 +1,7 @@
 #include "formats/gpx/GpxWriting.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
@@ -528,6 +529,14 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
            xml.Finish() && file.SetEndOfFile();
 }
 
+// "Generic" for most. The turns of a road route are named after their pictures, such as "right_light".
+int TypeInCourse(const char* symbol) {
+    if (const int type = TGarminIcons::Busca_GarminCourseTCX_ID(symbol)) return type;
+    for (const auto& [part, name] : {std::pair("left", "Left"), {"right", "Right"}, {"strai", "Straight"}})
+        if (std::strstr(symbol, part)) return TGarminIcons::Busca_GarminCourseTCX_ID(name);
+    return 0;
+}
+
 bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     constexpr double kWalk = 4 / 3.6;
     const double length = std::max(track.Distancia_Total(), 0.0);
@@ -570,7 +579,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
         DString name;
         if (!point.Hay_Icono_Course_Garmin(type, name)) {
             const char* symbol = GarminIcons.MapSourceText(waypoint->GetSubString(TBaliza::Symbol));
-            type = TGarminIcons::Busca_GarminCourseTCX_ID(symbol);  // "Generic" for most
+            type = TypeInCourse(symbol);
             name = waypoint->GetSubString(TBaliza::Name);
             if (!name.strlen()) name = symbol;
         }
