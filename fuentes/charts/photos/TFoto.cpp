@@ -94,6 +94,8 @@ std::filesystem::file_time_type WhenWritten(const TStringNomFitx& file) {
     return std::filesystem::last_write_time(DiskPath(file), missing);
 }
 
+constexpr ExifTag kFormerComment = TAG_ImageDescription;  // in a copy of the changes, behind "="
+
 DString CommentIn(const TJpegExif& tags) {
     const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment);
     return comment ? comment->StrDescriptDatos() : DString();
@@ -159,8 +161,8 @@ bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc
 bool TFoto::ReplacesOthersWork() const {
     TJpegExif now;
     DString error;
-    return exif.IsChanged(EXIF_Photo, TAG_UserComment) && WhenWritten(nombre) != written &&
-           now.Abre(nombre, error) && CommentIn(now) != writtenComment_;
+    return exif.IsChanged(EXIF_Photo, TAG_UserComment) && now.Abre(nombre, error) &&
+           CommentIn(now) != writtenComment_;
 }
 
 // Nothing of what is as it was: others may have changed that by the next start. An empty comment, or a GPS
@@ -173,6 +175,7 @@ bool TFoto::WriteChanges(const TStringNomFitx& file, DString& error) const {
         tags.RemoveTag(EXIF_Photo, TAG_UserComment);
     else if (!exif.BuscaTag(EXIF_Photo, TAG_UserComment))
         tags.SetTag(TTifTag::Comment(""));
+    tags.SetTag(TTifTag::Text(EXIF_Main, kFormerComment, (DString("=") << writtenComment_).View()));
     if (PutPlaceInto(tags))
         tags.SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsVersion, {2, 0, 0, 0}));
     else
@@ -190,6 +193,8 @@ bool TFoto::TakeChanges(const TStringNomFitx& file, DString& error) {
     DString none;
     if (tags.BuscaTag(EXIF_Gps, TAG_GpsVersion))
         position = tags.GetCoordinates(place, none) ? place : TPuntoCoord();
+    if (const TTifTag* const former = tags.BuscaTag(EXIF_Main, kFormerComment))
+        writtenComment_ = former->StrDescriptDatos(), writtenComment_.SkipFirsts(1);
     const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment);
     if (comment && comment->StrDescriptDatos().strlen()) {
         TTifTag unsaved = *comment;

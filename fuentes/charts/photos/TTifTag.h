@@ -21,6 +21,7 @@ enum ExifTag : uint16_t {
     TAG_GpsTime = 7,
     TAG_GpsDatum = 18,
     TAG_GpsProcessingMethod = 27,
+    TAG_ImageDescription = 270,
     TAG_StripOffsets = 273,
     TAG_Orientation = 274,
     TAG_XResolution = 282,

@@ -275,7 +275,8 @@ bool TFrame_Coordenadas::ToPoint(const vector2D& xy, TPuntoCoordE& point, bool m
             inZone.norte = ComboBoxNS_UTM->ItemIndex != kSouth;
             // A whole reference, "NN 383 457", of which only the letters would count.
             if (EditZona->Visible && std::ranges::any_of(inZone.zona.View(), Disdigit)) {
-                if (messages) Axis::MsgError(Axis::BadZone);
+                if (messages)
+                    Axis::MsgError(Axis::BadValue, PtrIdiomaDef->DudazUZI[20903]);  // "no such place"
                 return messages && forms::Refuse(*EditZona);
             }
         }

@@ -418,7 +418,7 @@ static bool SaveBeside(TElementoGPS& e) {
 }
 
 static int AskWhereToSave(const std::vector<DString>& names) {
-    // "These need a file of another name, as their own..."
+    // "These need a file of another name: their own..."
     DString question = PtrIdiomaDef->DudazUZI[20235];
     question << "\r\n" << FirstLines(names) << "\r\n\r\n";
     // "Save each under a free name in its folder?..."

@@ -407,6 +407,10 @@ TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
     Exiftool("-UserComment=theirs, too", file);
     saved();
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
+    say("fifth");
+    logOut("-UserComment=theirs again");
+    saved();
+    EXPECT_EQ(messages.size(), 2);
 }
 
 TEST_F(Photos, ThePlaceOfOneIsNotWrittenIntoAnotherThatHasTakenItsName) {
