@@ -8,6 +8,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/undo/ContentStates.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoordProy.h"
@@ -100,6 +101,8 @@ bool TElementoGPS::GravateComo(const TStringNomFitx&, DString& error, TMonitorPr
     error = "Save: Command not implemented";
     return false;
 }
+
+bool TElementoGPS::ReplacesOthersWork() const { return FileStamps::ChangedElsewhere(nombre); }
 
 bool TElementoGPS::Lee(const TStringNomFitx&, DString& error, TMonitorProc*) {
     error = "Load: Command not implemented";

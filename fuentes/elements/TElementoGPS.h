@@ -123,6 +123,7 @@ public:
     virtual bool GravateI(DString& error, TMonitorProc* m);  // under its own name
     virtual bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
                              const char* options);
+    virtual bool ReplacesOthersWork() const;  // if it were saved in its own file now
     virtual bool Lee(const TStringNomFitx& name, DString& error, TMonitorProc* m);
     virtual bool LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m, bool summary,
                        const char* options);

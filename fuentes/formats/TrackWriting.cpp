@@ -88,7 +88,7 @@ struct Writer {
 
 constexpr unsigned kProfile = HasTimes | HasAltitudes, kSports = kProfile | HasSensors;
 constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | HasIgcTexts | HasDistances);
-constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances | HasNotes;
+constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances | HasNotes | HasWaypoints;
 
 constexpr Writer kWriters[] = {
     {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs | HasDistances, true},

@@ -206,6 +206,19 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_STRNE(Config->Files.Recent_Datums[1], "CH-1903");  // only passed over
 }
 
+TEST_F(Coordinates, OfAWholeReferenceInTheZoneNotOnlyTheLettersAreTaken) {
+    TPuntoCoord point(TPuntoGrados(-5.0036, 56.7969));
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+        Choose(*frame.ComboBoxSistema, NameOf(PROY_BNG));
+        frame.EditZona->Text = "NN 383 457";
+        Press(form, "BotOk");
+        Press(form, "BotCancel");
+    });
+    EXPECT_FALSE(Ejecuta_TDialogUTM(point, "Go to", false, false, false));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("zone")));
+}
+
 TEST_F(Coordinates, AMilitaryPositionIsOneText) {
     TForm_Show_Frame host;
     auto& empty = *new TFrame_Coordenadas(&host);

@@ -206,6 +206,17 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
     EXPECT_EQ(FileStamps::Note(linked.c_str()), note);
 }
 
+TEST_F(TestElemsIO, AsksForAnotherNameWhenTheFolderHasGone) {
+    std::filesystem::create_directory(F("tours"));
+    File e(F("tours/a.trk").c_str(), OBJ_Track);
+    std::filesystem::rename(F("tours"), F("old tours"));
+    chosen = F("old tours/a.trk");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
+    EXPECT_EQ(e.nombre, chosen.c_str());
+    EXPECT_THAT(messages, ElementsAre("64 The file " + F("tours/a.trk") +
+                                      " can't be written: No such file or directory"));
+}
+
 TEST_F(TestElemsIO, WritesNothingIntoTheEmptyFolderOfAShareThatWentAway) {
     const std::string share = F("share"), name = share + "/a.trk";
     std::filesystem::create_directory(share);

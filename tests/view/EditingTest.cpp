@@ -714,6 +714,9 @@ TEST_F(Editing, AClickTakesAwayTheMarkOfAFoundPlaceAlsoWhileDrawing) {
         TPuntoCoord place;
         ASSERT_TRUE(view->GetCoordsPantallaSuperf({300, 300}, place));
         found.Show(place, "High Street");
+        TPuntoCoord marked;
+        view->Tool<ViewMouse>().click = {304, 304};  // on the mark
+        EXPECT_TRUE(view->GetClickCoord(marked) && marked == place);
         Click({300, 300});
         EXPECT_FALSE(found.Shown()) << drawing;
         view->Aborta();

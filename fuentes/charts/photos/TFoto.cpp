@@ -94,6 +94,11 @@ std::filesystem::file_time_type WhenWritten(const TStringNomFitx& file) {
     return std::filesystem::last_write_time(DiskPath(file), missing);
 }
 
+DString CommentIn(const TJpegExif& tags) {
+    const TTifTag* const comment = tags.BuscaTag(EXIF_Photo, TAG_UserComment);
+    return comment ? comment->StrDescriptDatos() : DString();
+}
+
 }  // namespace
 
 TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Photo, parent) {
@@ -111,6 +116,7 @@ bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
     DString unplaced;
     const bool opened = exif.Abre(file, error, &embedded);
     if (opened) exif.GetCoordinates(position, unplaced);
+    writtenComment_ = CommentIn(exif);
     if (!opened || !(thumbnail.Take(std::move(embedded), exif.GetOrientation()) ||
                      thumbnail.MakeFrom(file, exif.GetOrientation(), error))) {
         error << " " << file;
@@ -144,8 +150,17 @@ bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc
     if (DString none; !placedHere && !exif.GetCoordinates(position, none)) position = TPuntoCoord();
     nombre = file;
     written = WhenWritten(file);
+    writtenComment_ = CommentIn(exif);
     TeGuarde();
     return true;
+}
+
+// Only what was changed is put into the file as it is by then.
+bool TFoto::ReplacesOthersWork() const {
+    TJpegExif now;
+    DString error;
+    return exif.IsChanged(EXIF_Photo, TAG_UserComment) && WhenWritten(nombre) != written &&
+           now.Abre(nombre, error) && CommentIn(now) != writtenComment_;
 }
 
 // Nothing of what is as it was: others may have changed that by the next start. An empty comment, or a GPS

@@ -34,6 +34,7 @@ public:
     bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* = nullptr) override;
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* = nullptr,
                      const char* = nullptr) override;
+    bool ReplacesOthersWork() const override;
     bool Clonate(TParamsClonate& p) const override;
     bool IsFile() const override { return true; }
     bool CanShowCloseX() const override { return padre && padre->Tipo() == OBJ_PhotoSet; }
@@ -62,6 +63,8 @@ public:
 private:
     bool PutPlaceInto(TJpegExif& tags) const;      // false: they tell it already
     const TTifTag* TagOf(TEnumCampo field) const;  // null: it has none
+
+    DString writtenComment_;  // in its file, as it is known here
 };
 
 inline constexpr unsigned kMenuWithoutFileCommands = 0x40;  // of EFlagsContextMenuElemGPS

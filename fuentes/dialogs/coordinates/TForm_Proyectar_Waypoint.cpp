@@ -47,7 +47,6 @@ void TForm_Proyectar_Waypoint::EditDistanciaChange(TvclObject*) {
     const double degrees = forms::ParseNumber(DString(EditRumbo->Text)).value_or(0);
     Calcula_Punto_con_Rumbo_y_Dist(origin_, target_, degrees * std::numbers::pi / 180,
                                    Unidades.Convierte_a_Metrico(distance, MAG_Radio));
-    target_.alt = origin_.alt;
     view_->Repaint();
 }
 
@@ -71,6 +70,7 @@ void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {
     auto& file = static_cast<TBalizas&>(*file_);
     auto waypoint = std::make_unique<TBaliza>(&file);
     waypoint->Coord = target_;
+    waypoint->Coord.alt = view_->Datos().Altura_Suelo(target_, true, origin_.alt);
     waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     file.Set_Nombre_porDefecto(*waypoint);
     TBaliza& made = *waypoint.release();

@@ -273,6 +273,11 @@ bool TFrame_Coordenadas::ToPoint(const vector2D& xy, TPuntoCoordE& point, bool m
             inZone.y = xy.y;
             inZone.zona = DString(EditZona->Text);
             inZone.norte = ComboBoxNS_UTM->ItemIndex != kSouth;
+            // A whole reference, "NN 383 457", of which only the letters would count.
+            if (EditZona->Visible && std::ranges::any_of(inZone.zona.View(), Disdigit)) {
+                if (messages) Axis::MsgError(Axis::BadZone);
+                return messages && forms::Refuse(*EditZona);
+            }
         }
         found = ListaProyecciones->Proyeccion_Tipo(system_)->ProyZona_a_Coords(inZone, point, shownDatum_) &&
                 point.coord(shownDatum_).Rellenado();

@@ -60,6 +60,9 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& name, TElementoGPS& e, bool ask) 
             children[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
         if (available[i].subcampos && !value.texto.strlen()) available.Elimina(i);  // a mere heading
     }
+    if (available.Busca(CAMPO_WaypointCoordinates) >= 0)  // only lists show their dates
+        for (const TEnumCampo field : {CAMPO_WaypointDate, CAMPO_WaypointTime})
+            if (available.Busca(field) < 0) available.Anyade(field);
     TCampos chosen = UsualColumns(available);
     if (ask ? !ChooseFields : !chosen.Numero()) chosen = available;
     if (ask && ChooseFields && !ChooseFields(chosen, available)) return false;

@@ -1,5 +1,7 @@
 #include "elements/filetypes/TElemsIO.h"
 
+#include <cerrno>
+#include <cstring>
 #include <map>
 #include <utility>
 
@@ -221,7 +223,15 @@ bool SaveInOwnFile(TElementoGPS& e) {
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
                              PtrIdiomaDef->ProgramName(), MB_Information);
-    if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo) return ElemsIO.Guarda_Elemento_Como(e);
+    // Its folder has been renamed, or its disk unplugged.
+    const bool isAway = e.nombre.Path_Absoluto() && !e.bits.nuevo &&
+                        !TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath());
+    if (DString reason; isAway) {
+        TFicheroZKV::ComposeStringError(reason, TFicheroZKV::MF_Write, e.nombre);
+        reason << ": " << std::strerror(ENOENT);
+        ElemsIO.MessageBoxIO(reason, PtrIdiomaDef->ProgramName(), MB_Information);
+    }
+    if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo || isAway) return ElemsIO.Guarda_Elemento_Como(e);
     return ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
 }
 
@@ -347,13 +357,8 @@ static void ForgetReadOnlyFile(TElementoGPS& e) {
     if (!holdsReadOnly) e.bits.solo_lectura = false;
 }
 
-// Photos only put their tags into the file as it is by then.
-static bool WouldReplaceOthersWork(const TElementoGPS& e) {
-    return e.Tipo() != OBJ_Photo && FileStamps::ChangedElsewhere(e.nombre);
-}
-
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& name, TElementoGPS& e, const char* options) {
-    if (name.View() == e.nombre.View() && WouldReplaceOthersWork(e)) {
+    if (name.View() == e.nombre.View() && e.ReplacesOthersWork()) {
         // "%s has been changed by somebody else since..."
         const int answer =
             MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], name.nom_fitx_ext()),
@@ -396,7 +401,7 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
 // To save it, somebody must choose another name, or say whether another's work may go.
 static bool NeedsAnswer(TElementoGPS& e) {
     return !e.Es_Vacio() &&
-           (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() || WouldReplaceOthersWork(e));
+           (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() || e.ReplacesOthersWork());
 }
 
 // Where "Save as" proposes it, but over nothing that is there.

@@ -379,7 +379,8 @@ DString EnteredRecords(const TVolGPS& track, const TStringNomFitx& file) {
 bool HasEnteredDetails(const TVolGPS& track) {
     TVolGPS plain;
     for (const TCategoria& category : track.categorias) {
-        const bool assumed = category.campo == CAMPO_CategoryActivity && category.valor == kActivityWalking;
+        const bool assumed = category.campo == CAMPO_CategoryActivity &&
+                             (category.valor == kActivityWalking || category.valor < 0);
         if (!assumed && category.valor != plain.Category(category.campo)->valor) return true;
     }
     return track.piloto.strlen() || track.segundo_tripulante.strlen() || track.despegue.strlen() ||

@@ -3,8 +3,12 @@
 #include "canvas/PlainGround.h"
 #include "view/tools/TextBox.h"
 
+namespace {
+constexpr int kRadius = 7, kRim = 2;
+}
+
 void FoundPlace::Paint(IDCcoord& dc) const {
-    constexpr int kRadius = 7, kRim = 2, kTextAbove = 24;
+    constexpr int kTextAbove = 24;
     TPointIG p;
     if (!Shown() || !dc.cvar(ShownOverGround(dc, place_, true), p)) return;
     const TColorIG avoided = std::exchange(dc.avoid_color, kNoColour);
@@ -17,4 +21,11 @@ void FoundPlace::Paint(IDCcoord& dc) const {
     dc.avoid_color = avoided;
     if (name_.strlen())
         PaintTextBox(dc, {p.x, p.y - int(kTextAbove * dc.screen_scale)}, name_, TColoresIG::Black);
+}
+
+const TPuntoCoord* FoundPlace::Under(const IDCcoord& dc, const TPuntoCoord& clicked) const {
+    TPointIG mark, p;
+    const bool isSeen = Shown() && dc.cvar(place_, mark) && dc.cvar(clicked, p);
+    return isSeen && distancia(mark.vec2D(), p.vec2D()) <= float(kRadius + kRim) * dc.screen_scale ? &place_
+                                                                                                   : nullptr;
 }

@@ -11,6 +11,8 @@ public:
     void Hide() { place_ = TPuntoCoord(); }
     bool Shown() const { return place_.Rellenado(); }
     void Paint(IDCcoord& dc) const;
+    const TPuntoCoord* Under(const IDCcoord& dc,
+                             const TPuntoCoord& clicked) const;  // null: not under the mark
 
 private:
     TPuntoCoord place_;

@@ -14,6 +14,7 @@
 #include "tracks/painting/TrackPins.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/ViewMouse.h"
@@ -198,6 +199,7 @@ bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* i
     if (!Tool<ViewMouse>().GroundAtClick(place)) return false;
     Verifica_Objetos_SenySelec();
     TElementoGPS* const selected = Datos().selected;
+    if (const TPuntoCoord* const mark = Tool<FoundPlace>().Under(idc, place)) return place = *mark, true;
     const TPuntoCoord* own = nullptr;
     if (selected && selected->Tipo() == OBJ_Waypoint) own = selected->CoordPtr(-1);
     if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {

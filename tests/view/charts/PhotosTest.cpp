@@ -403,6 +403,10 @@ TEST_F(Photos, WhatAnotherProgramWritesMeanwhileStaysWithoutAQuestion) {
     logOut("-UserComment=theirs");
     EXPECT_EQ(saved(), "+43.00\ttheirs\n");
     EXPECT_THAT(messages, testing::IsEmpty());
+    say("fourth");  // would replace what they have written
+    Exiftool("-UserComment=theirs, too", file);
+    saved();
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
 }
 
 TEST_F(Photos, ThePlaceOfOneIsNotWrittenIntoAnotherThatHasTakenItsName) {
