@@ -390,6 +390,12 @@ TPuntoCoord PlaceShown(const IDCcoord& dc, const TBaliza& waypoint) {
                      waypoint.padre && waypoint.padre->Tipo() == OBJ_Route);
 }
 
+bool SymbolCovers(IDCcoord& dc, TBaliza& waypoint, TPointIG pixel) {
+    TPointIG at;
+    return dc.cvar(PlaceShown(dc, waypoint), at, dc.modo == View3D) &&
+           waypoint.Pinta2w(dc, at, 0, false, false, 0, false, &pixel);
+}
+
 int ReachIntoView(const IDCcoord& dc) {
     return int(float(dc.continued ? kLabelReach : kSymbolReach) * dc.screen_scale);
 }

@@ -23,6 +23,7 @@ enum : int { DragRefused = 0, DragCopies = 1, DragAsFile = 2, DragMoves = 3, All
 bool MovesOnMap(TBaliza& waypoint);  // when it is dragged with Ctrl and Shift
 // Where a view shows it, and the mouse finds it: in 3D never below the ground. Its own altitude stays.
 TPuntoCoord PlaceShown(const IDCcoord& dc, const TBaliza& waypoint);
+bool SymbolCovers(IDCcoord& dc, TBaliza& waypoint, TPointIG pixel);  // its name doesn't count
 
 // The field by which all waypoint files are sorted; CAMPO_None: each keeps its own order, as it does until
 // the user has chosen another.

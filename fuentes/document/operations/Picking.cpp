@@ -111,12 +111,6 @@ TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place,
     return nearest;
 }
 
-bool SymbolCovers(TBaliza& waypoint, IDCcoord& idc, TPointIG pixel) {
-    TPointIG at;
-    return idc.cvar(PlaceShown(idc, waypoint), at, idc.modo == View3D) &&
-           waypoint.Pinta2w(idc, at, 0, false, false, 0, false, &pixel);
-}
-
 template <class T>
 std::vector<T*> Painted(TDatos_VarnoGPS& document, std::initializer_list<TTipoObjetoGPS> kinds) {
     VectorP<TElementoGPS> files(10, 10, false);
@@ -147,7 +141,7 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
     const std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
     // The selected one is painted over the others.
     if (auto* top = dynamic_cast<TBaliza*>(selected);
-        top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(*top, idc, pixel))
+        top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(idc, *top, pixel))
         return best = 0, top;
     for (TBalizasBase* list : lists) {
         float distance = best;

@@ -23,6 +23,8 @@
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/WaypointTools.h"
 
 namespace {
 
@@ -185,8 +187,14 @@ void LineEditor::SelectCurrent() {
 
 // ---- What lies under the mouse
 
-bool LineEditor::GroundAt(const TPointIG& p, TPuntoCoord& place) {
+// The waypoint whose symbol hides the ground there, or else the ground.
+bool LineEditor::PlaceAt(const TPointIG& p, TPuntoCoord& place) {
     if (!view_.GetCoordsPantallaSuperf(p, place)) return false;
+    float distance = -1;
+    TBaliza* const waypoint = Config->Polilines.Magnet_EditPoliline
+                                  ? view_.Datos().Localiza_Baliza(p, place, distance, view_.idc)
+                                  : nullptr;
+    if (waypoint && SymbolCovers(view_.idc, *waypoint, p)) place = waypoint->Coord;
     place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
     return true;
 }
@@ -382,7 +390,8 @@ bool LineEditor::ForbidsPanning() const {
 
 void LineEditor::AddDrawnPoint(const TPointIG& p) {
     TPuntoCoord place;
-    drawn_.emplace_back(p.x, p.y, GroundAt(p, place) ? place.alt : kNoGround);
+    const bool onGround = view_.GetCoordsPantallaSuperf(p, place);
+    drawn_.emplace_back(p.x, p.y, onGround ? view_.Datos().Altura_Suelo(place, true, kNoGround) : kNoGround);
     view_.Repaint();
 }
 
@@ -474,7 +483,7 @@ void LineEditor::MoveGrabbed(const TPointIG& p, const Located& target) {
 
 void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
     TPuntoCoord place;
-    if (!GroundAt(p, place)) return;
+    if (!PlaceAt(p, place)) return;
     if (grabbed && DistanciaTx(p, view_.Tool<ViewMouse>().press) > kShortestDrag)
         return MoveGrabbed(p, Magnet(p));
     if (const Located found = Localiza_Polilinea_Edits(p); found.line >= 0 && mode == Plain)
@@ -501,7 +510,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     if (!lines) return;
     TPolilineaCoords* const line = lines->Selected();
     TPuntoCoord place;
-    if (!line || !GroundAt(p, place)) return;
+    if (!line || !PlaceAt(p, place)) return;
     const CompleteEdit complete(view_.Datos().undo, *lines);
     if (line->tipo == POLIL__PUNTO && line->puntos.Numero() == 1) return AddPointLike(*line, place);
     RememberCurrentLine();

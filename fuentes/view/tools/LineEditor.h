@@ -96,7 +96,7 @@ private:
     Located Magnet(const TPointIG& p);
     Located RoadAt(const TPointIG& p);
     int CaughtPoint(const Located& caught);
-    bool GroundAt(const TPointIG& p, TPuntoCoord& place);
+    bool PlaceAt(const TPointIG& p, TPuntoCoord& place);
     bool FollowsMouse();
     void RememberCurrentLine();
     void Keep(TCjtoPolilineasCoords& set, bool chained,

@@ -48,10 +48,10 @@ bool IsToolAtWork(const IDC_VarnoGPS& camera) {
 
 // A name is no more than text over the ground.
 bool IsOnSymbol(TBaliza& waypoint, IDC_VarnoGPS& camera, const TPointIG& p) {
-    TPointIG at, test = p;
-    return camera.cvar(PlaceShown(camera, waypoint), at, camera.modo == MODE_3D) &&
-           (DistanciaTx(at, p) <= Config->PickTolerancePixels ||
-            waypoint.Pinta2w(camera, at, 0, false, false, 0, false, &test));
+    TPointIG at;
+    return SymbolCovers(camera, waypoint, p) ||
+           (camera.cvar(PlaceShown(camera, waypoint), at, camera.modo == MODE_3D) &&
+            DistanciaTx(at, p) <= Config->PickTolerancePixels);
 }
 
 bool Measuring(const TVisor_VarnoGPS& view) {
