@@ -1,4 +1,8 @@
 // Saving what has changed.
+#include <chrono>
+#include <thread>
+
+#include "base/FolderServices.h"
 #include "charts/photos/TCjtoFotos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
@@ -53,6 +57,17 @@ void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
         if (const TVolGPS* track = Busca_Vuelo(&e); !track || !track->en_vivo) changed.Anyade(e);
 }
 
+// Two copies of the program may save the same list at once, as when the session ends: the second has to see
+// what the first has written. Null: it isn't worth waiting any longer.
+static std::unique_ptr<FolderLock> WaitForFolder(const DString& folder) {
+    constexpr std::chrono::milliseconds kPause(50);
+    constexpr int kMostTries = 40;
+    std::unique_ptr<FolderLock> lock;
+    for (int i = 0; !lock && i < kMostTries && TFitxUtils::Verifica_Existencia_Carpeta(folder); i++)
+        if (!(lock = FolderLock::TryLock(folder))) std::this_thread::sleep_for(kPause);
+    return lock;
+}
+
 // Nobody is asked: what somebody else has changed stays, and a file beside it takes what is new here.
 static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
     constexpr int kWarningChangedElsewhere = 33005;
@@ -78,6 +93,7 @@ bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
     GetElemParaGuardar(changed);
     for (TElementoGPS& e : changed)
         if (e.bits.autoguardar && MayReplaceFile(e)) due.Anyade(e);
+    const auto alone = due.Numero() ? WaitForFolder(due[0].nombre.npath()) : nullptr;
     GiveWayToOthers(due);
     return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
 }

@@ -217,15 +217,19 @@ static DString LostInOwnFile(TElementoGPS& e) {
     return LastLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
 }
 
+// It has been renamed, or its disk unplugged. Then a photo can't be saved elsewhere, either.
+static bool IsFolderAway(const TElementoGPS& e) {
+    return e.Tipo() != OBJ_Photo && e.nombre.Path_Absoluto() && !e.bits.nuevo &&
+           !TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath());
+}
+
 bool SaveInOwnFile(TElementoGPS& e) {
     const DString lost = LostInOwnFile(e);
     if (lost.strlen())  // "Please choose another name."
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
                              PtrIdiomaDef->ProgramName(), MB_Information);
-    // Its folder has been renamed, or its disk unplugged.
-    const bool isAway = e.nombre.Path_Absoluto() && !e.bits.nuevo &&
-                        !TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath());
+    const bool isAway = IsFolderAway(e);
     if (DString reason; isAway) {
         TFicheroZKV::ComposeStringError(reason, TFicheroZKV::MF_Write, e.nombre);
         reason << ": " << std::strerror(ENOENT);
@@ -400,8 +404,8 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
 
 // To save it, somebody must choose another name, or say whether another's work may go.
 static bool NeedsAnswer(TElementoGPS& e) {
-    return !e.Es_Vacio() &&
-           (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() || e.ReplacesOthersWork());
+    return !e.Es_Vacio() && (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() ||
+                             e.ReplacesOthersWork() || IsFolderAway(e));
 }
 
 // Where "Save as" proposes it, but over nothing that is there.
@@ -587,10 +591,12 @@ static bool func_CopyToDevice(void* data, DString& error, TMonitorProc* m) {
                 error << "Error creating folder.\r\n";
         } else if (!t.overwrite && TFitxUtils::Verifica_Existencia_Archivo(a)) {
             ++t.hechos;
-        } else if (TFitxUtils::CopyFileEx_ZKV(from, a, monitor, error)) {
-            ++t.hechos;
         } else {
-            break;  // the card is full, or gone
+            const DString stamp = FileStamps::Note(a);
+            const bool copied = TFitxUtils::CopyFileEx_ZKV(from, a, monitor, error);
+            FileStamps::Recall(a, stamp);  // where it is open, its next save has to ask
+            if (!copied) break;            // the card is full, or gone
+            ++t.hechos;
         }
         if (TMonitorProc::HayStop(monitor) || TMonitorProc::HayStop(m)) break;
     }

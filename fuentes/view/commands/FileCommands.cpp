@@ -20,6 +20,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/FileStamps.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
@@ -293,6 +294,8 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
     const auto copies = CopiesOf(files);
     const bool replaces = std::ranges::any_of(copies, [](auto& copy) { return OnDisk(copy.first.c_str()); });
     if (replaces && !AskCarefully(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
+    std::vector<DString> stamps;
+    for (const auto& [target, source] : copies) stamps.push_back(FileStamps::Note(target.c_str()));
     DString name;
     e->Nom__Elemento(name);
     const bool copied = RunSlowJob(name, [&](DString& error, TMonitorProc* monitor) {
@@ -303,6 +306,8 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
         }
         return all.Commit(error);
     });
+    // Where such a file is open, its next save has to ask.
+    for (size_t i = 0; const auto& [target, source] : copies) FileStamps::Recall(target.c_str(), stamps[i++]);
     // "It has been copied."
     if (copied && !*call.param) ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);
 }
