@@ -225,7 +225,7 @@ void TVarnoCharts::pintaBolaEntre(IDC& dc, const Grafica& series, double place) 
     dc.Line(x, top, x, bottom);
     if (layout_.labels != WithTitle) return;
     std::vector<DString> lines{axisX1.WithUnit(ValueAt(series.x, place))};
-    if (state_.showTime) lines.push_back(TimeOfDayText(ValueAt(series.x2, place)));
+    if (state_.showTime && HasTimes(series)) lines.push_back(TimeOfDayText(ValueAt(series.x2, place)));
     UseLabelFont(dc, kSmaller, true);
     layout_.tags.emplace_back(x, PaintTag(dc, lines, x, layout_.whole.bottom, true, colours.ink));
 }
@@ -312,7 +312,7 @@ void TVarnoCharts::pintaHint(IDC& dc, const Grafica& series, int point) const {
             lines.back() << (axis.IsTime() ? TimeOfDayText(values[point]) : axis.WithUnit(values[point]));
     };
     add(axisX1, series.x);
-    if (state_.showTime) add(axisX2, series.x2);
+    if (state_.showTime && HasTimes(series)) add(axisX2, series.x2);
     add(axisY1, series.y);
     if (HasY2()) add(axisY2, series.y2);
 

@@ -142,6 +142,15 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
 
     int reached = PartAt(*this, end, dc);
     if (reached >= 0 && reached == vertex) return;
+    // A round line has both ends at one place. The nearer one is meant.
+    const int last = puntos.Numero() - 1;
+    if (reached >= 0 && last > 0 && puntos[0] == puntos[last]) {
+        const auto meant = [last](int place, int other) {
+            return place > 0 && place < last ? place : other > last / 2 ? last : 0;
+        };
+        reached = meant(reached, vertex);
+        vertex = meant(vertex, reached);
+    }
     if (reached < 0 && vertex == 0) {  // the line grows at its start
         stroke.Invierte();
         vertex = -1;
