@@ -605,24 +605,6 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);
 }
 
-TEST_F(Editing, AClickOnTheSymbolOfAWaypointDrawsATrackToIt) {
-    TBaliza& hotel = Show<TBalizas>(SavedWaypoints("places.wpt"))[0];
-    Paint();
-    TPointIG top = Pixel(hotel.Coord);
-    const int foot = top.y;
-    while (SymbolCovers(view->idc, hotel, {top.x, top.y - 1})) top.y--;
-    ASSERT_LT(top.y, foot - 5);
-    const auto& drawn = Made<TVolGPS>(CMD_NewTrack);
-    Click(top);
-    Click({top.x, top.y - 1});
-    Run(CMD_SnapToLines);
-    Click(top);
-    ASSERT_EQ(drawn.NumeroPuntos(), 3);
-    EXPECT_TRUE(drawn.puntos[0].Coord == hotel.Coord);
-    EXPECT_NEAR(Pixel(drawn.puntos[1].Coord).y, top.y - 1, 1);
-    EXPECT_NEAR(Pixel(drawn.puntos[2].Coord).y, top.y, 1);
-}
-
 TEST_F(Editing, AClickOnTheNameOfARoutesWaypointAddsOneThere) {
     auto& route = Made<TRuta>(CMD_NewRoute);
     Click({200, 300});

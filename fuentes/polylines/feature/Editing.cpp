@@ -145,11 +145,14 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     // A round line has both ends at one place. The nearer one is meant.
     const int last = puntos.Numero() - 1;
     if (reached >= 0 && last > 0 && puntos[0] == puntos[last]) {
-        const auto meant = [last](int place, int other) {
-            return place > 0 && place < last ? place : other > last / 2 ? last : 0;
+        MeasureSegments();
+        const auto meant = [this, last](int place, int other) {
+            if (place > 0 && place < last) return place;
+            return Longitud_Tramo(0, other) > Longitud_Tramo(other, last) ? last : 0;
         };
         reached = meant(reached, vertex);
         vertex = meant(vertex, reached);
+        longitudes.reset();  // they will differ
     }
     if (reached < 0 && vertex == 0) {  // the line grows at its start
         stroke.Invierte();

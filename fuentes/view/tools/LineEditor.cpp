@@ -187,16 +187,19 @@ void LineEditor::SelectCurrent() {
 
 // ---- What lies under the mouse
 
-// The waypoint whose symbol hides the ground there, or else the ground.
-bool LineEditor::PlaceAt(const TPointIG& p, TPuntoCoord& place) {
+bool LineEditor::GroundAt(const TPointIG& p, TPuntoCoord& place) {
     if (!view_.GetCoordsPantallaSuperf(p, place)) return false;
-    float distance = -1;
-    TBaliza* const waypoint = Config->Polilines.Magnet_EditPoliline
-                                  ? view_.Datos().Localiza_Baliza(p, place, distance, view_.idc)
-                                  : nullptr;
-    if (waypoint && SymbolCovers(view_.idc, *waypoint, p)) place = waypoint->Coord;
     place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
     return true;
+}
+
+// Instead of the ground that its symbol hides.
+void LineEditor::TakeWaypointAt(const TPointIG& p, TPuntoCoord& place) {
+    float distance = -1;
+    TBaliza* const waypoint = view_.Datos().Localiza_Baliza(p, place, distance, view_.idc);
+    if (!waypoint || !SymbolCovers(view_.idc, *waypoint, p)) return;
+    place = waypoint->Coord;
+    place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
 }
 
 bool LineEditor::LiesOnSelectedPoint(const TPointIG& p) const {
@@ -390,8 +393,7 @@ bool LineEditor::ForbidsPanning() const {
 
 void LineEditor::AddDrawnPoint(const TPointIG& p) {
     TPuntoCoord place;
-    const bool onGround = view_.GetCoordsPantallaSuperf(p, place);
-    drawn_.emplace_back(p.x, p.y, onGround ? view_.Datos().Altura_Suelo(place, true, kNoGround) : kNoGround);
+    drawn_.emplace_back(p.x, p.y, GroundAt(p, place) ? place.alt : kNoGround);
     view_.Repaint();
 }
 
@@ -483,7 +485,7 @@ void LineEditor::MoveGrabbed(const TPointIG& p, const Located& target) {
 
 void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
     TPuntoCoord place;
-    if (!PlaceAt(p, place)) return;
+    if (!GroundAt(p, place)) return;
     if (grabbed && DistanciaTx(p, view_.Tool<ViewMouse>().press) > kShortestDrag)
         return MoveGrabbed(p, Magnet(p));
     if (const Located found = Localiza_Polilinea_Edits(p); found.line >= 0 && mode == Plain)
@@ -510,11 +512,14 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     if (!lines) return;
     TPolilineaCoords* const line = lines->Selected();
     TPuntoCoord place;
-    if (!line || !PlaceAt(p, place)) return;
+    if (!line || !GroundAt(p, place)) return;
     const CompleteEdit complete(view_.Datos().undo, *lines);
     if (line->tipo == POLIL__PUNTO && line->puntos.Numero() == 1) return AddPointLike(*line, place);
     RememberCurrentLine();
-    if (mode == AlongRoads) return view_.Tool<RoadFollower>().Navega_TrackEdit_Hasta(place);
+    if (mode == AlongRoads) {
+        TakeWaypointAt(p, place);
+        return view_.Tool<RoadFollower>().Navega_TrackEdit_Hasta(place);
+    }
     const Located snap = Magnet(p);
     const bool isPoint = line->tipo == POLIL__PUNTO;
     if (!lines->Click_Crecer_Linea(place, snap.line, CaughtPoint(snap), view_.idc, true)) return;

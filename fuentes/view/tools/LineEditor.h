@@ -96,7 +96,8 @@ private:
     Located Magnet(const TPointIG& p);
     Located RoadAt(const TPointIG& p);
     int CaughtPoint(const Located& caught);
-    bool PlaceAt(const TPointIG& p, TPuntoCoord& place);
+    bool GroundAt(const TPointIG& p, TPuntoCoord& place);
+    void TakeWaypointAt(const TPointIG& p, TPuntoCoord& place);
     bool FollowsMouse();
     void RememberCurrentLine();
     void Keep(TCjtoPolilineasCoords& set, bool chained,
