@@ -133,10 +133,10 @@ TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
     EXPECT_EQ(SpotsOf(line), (Spots{{0, 0}, {50, 0}, {68, 59}, {130, 60}, {150, 0}, {200, 0}}));
 
     // Home another way, to where the round began; and another way out.
-    const Spots round{{0, 0}, {200, 0}, {200, 200}, {100, 200}, {0, 200}, {0, 0}};
+    const Spots round{{0, 0}, {200, 0}, {200, 200}, {100, 200}, {0, 200}, {1, 0}};
     for (const auto& [from, to, shorter] :
-         {std::tuple(3, Spot(0, 0), Spots{{0, 0}, {200, 0}, {200, 200}, {100, 200}, {60, 100}, {0, 0}}),
-          {0, Spot(200, 0), Spots{{0, 0}, {60, 100}, {200, 0}, {200, 200}, {100, 200}, {0, 200}, {0, 0}}}}) {
+         {std::tuple(3, Spot(0, 0), Spots{{0, 0}, {200, 0}, {200, 200}, {100, 200}, {60, 100}, {1, 0}}),
+          {0, Spot(200, 0), Spots{{0, 0}, {60, 100}, {200, 0}, {200, 200}, {100, 200}, {0, 200}, {1, 0}}}}) {
         TPolilineaCoords& tour = Line(round);
         VectorP<vector3D> across;
         across.Anyade(new vector3D(Pixel(60, 100).vec2D(), 0));

@@ -142,9 +142,11 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
 
     int reached = PartAt(*this, end, dc);
     if (reached >= 0 && reached == vertex) return;
-    // A round line has both ends at one place. The nearer one is meant.
+    // Where both ends of a round line lie at one place, the one that is nearer along the line is meant.
     const int last = puntos.Numero() - 1;
-    if (reached >= 0 && last > 0 && puntos[0] == puntos[last]) {
+    TPointIG start, finish;
+    if (reached >= 0 && last > 0 && dc.cvar(puntos[0], start) && dc.cvar(puntos[last], finish) &&
+        DistanciaTx(start, finish) <= kStrokeSpacing) {
         MeasureSegments();
         const auto meant = [this, last](int place, int other) {
             if (place > 0 && place < last) return place;
