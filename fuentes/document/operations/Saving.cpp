@@ -1,4 +1,5 @@
 // Saving what has changed.
+#include <cerrno>
 #include <chrono>
 #include <thread>
 
@@ -58,14 +59,17 @@ void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
 }
 
 // Two copies of the program may save the same list at once, as when the session ends: the second has to see
-// what the first has written. Null: it isn't worth waiting any longer.
+// what the first has written. Null: it takes too long, or that disk knows no locks.
 static std::unique_ptr<FolderLock> WaitForFolder(const DString& folder) {
     constexpr std::chrono::milliseconds kPause(50);
     constexpr int kMostTries = 40;
-    std::unique_ptr<FolderLock> lock;
-    for (int i = 0; !lock && i < kMostTries && TFitxUtils::Verifica_Existencia_Carpeta(folder); i++)
-        if (!(lock = FolderLock::TryLock(folder))) std::this_thread::sleep_for(kPause);
-    return lock;
+    const DString itself = DString(folder) << "/.";  // also behind a link
+    for (int i = 0; i < kMostTries; i++) {
+        if (auto lock = FolderLock::TryLock(itself)) return lock;
+        if (errno != EWOULDBLOCK) break;
+        std::this_thread::sleep_for(kPause);
+    }
+    return nullptr;
 }
 
 // Nobody is asked: what somebody else has changed stays, and a file beside it takes what is new here.
