@@ -991,6 +991,10 @@ TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) 
         EXPECT_EQ(document->Balizas().Numero(), 2);
         view->Elimina_Objeto(*set), view->Elimina_Objeto(waypoints);
     }
+    auto& all = dynamic_cast<TConjuntoElemsGPS&>(*view->Abre_Archivo(trip.c_str()));
+    TElementoGPS& ride = *all.ElemN(1);
+    EXPECT_TRUE(view->SaveFileAs(ride) && ride.IsFile() && ride.nombre == own.c_str());
+    EXPECT_FALSE(all.Modificado());
     NomArchivos_SetCallbackFileOpen({});
 }
 
