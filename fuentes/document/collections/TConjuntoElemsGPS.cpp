@@ -123,16 +123,16 @@ std::unique_ptr<TElementoGPS> TConjuntoElemsGPS::ReadAgain(const TElementoGPS& m
     return std::unique_ptr<TElementoGPS>(inFile.members_.Eliminado_Objeto(place));
 }
 
-std::unique_ptr<TElementoGPS> TConjuntoElemsGPS::Exchange(TElementoGPS& member,
-                                                          std::unique_ptr<TElementoGPS> other) {
+void TConjuntoElemsGPS::Exchange(TElementoGPS& member, std::unique_ptr<TElementoGPS> other) {
     const int place = members_.Busca_Numero(&member);
     members_.EliminaP_sinDelete(&member);
     Hide(member);
     SetOwnFile(member, true);
     member.padre = nullptr;
+    DString error;
+    Document()->Anyade_Objeto(&member, error);  // first: new waypoints go where they did
     members_.Anyade(*other, place);
     Adopt(*other.release());
-    return std::unique_ptr<TElementoGPS>(&member);
 }
 
 TConjuntoElemsGPS* TConjuntoElemsGPS::CreaNuevo() {

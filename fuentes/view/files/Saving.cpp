@@ -155,7 +155,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
 }
 
 // What lay in a file with others goes on in its own; the former file stays as it is.
-static void GoOnAlone(TVisor_VarnoGPS& view, TElementoGPS& e, const TStringNomFitx& nameInSet) {
+static void GoOnAlone(TElementoGPS& e, const TStringNomFitx& nameInSet) {
     auto* const set = dynamic_cast<TConjuntoElemsGPS*>(e.padre);
     if (!set || set->IsRoot()) return;
     std::unique_ptr<TElementoGPS> stays = set->ReadAgain(e);
@@ -163,9 +163,7 @@ static void GoOnAlone(TVisor_VarnoGPS& view, TElementoGPS& e, const TStringNomFi
         stays->nombre = nameInSet;
         SettleLinks(*stays, *set);
     }
-    if (!stays) return;
-    std::unique_ptr<TElementoGPS> alone = set->Exchange(e, std::move(stays));
-    if (DString error; view.Datos().Anyade_Objeto(alone.get(), error)) static_cast<void>(alone.release());
+    if (stays) set->Exchange(e, std::move(stays));
 }
 
 bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
@@ -173,7 +171,7 @@ bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
     DetailWhole(*this, e);
     const TStringNomFitx former = e.nombre;
     const bool saved = ElemsIO.Guarda_Elemento_Como(e);
-    if (saved && e.nombre != former) GoOnAlone(*this, e, former);
+    if (saved && e.nombre != former) GoOnAlone(e, former);
     if (!saved && e.Tipo() != OBJ_Multiple) return false;
     Datos().ClearManagerFiles();
     Modificado_Objetos(false, nullptr);  // some of several may bear their new names
