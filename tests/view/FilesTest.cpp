@@ -975,7 +975,8 @@ TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) 
         "</trkseg></trk>";
     std::ofstream(trip) << "<gpx version='1.1'><wpt lat='41' lon='2'><name>A</name></wpt>"
                            "<wpt lat='42' lon='2'><name>B</name></wpt>" +
-                               track + track + "<rte><name>Plan</name><rtept lat='41' lon='2'/></rte></gpx>";
+                               track + track +
+                               "<rte><name>Plan</name><src>me</src><rtept lat='41' lon='2'/></rte></gpx>";
     NomArchivos_SetCallbackFileOpen(
         [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = own.c_str(); });
     answer = ANSWER_Yes;
@@ -1000,6 +1001,7 @@ TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) 
     EXPECT_TRUE(view->SaveFileAs(ride) && ride.IsFile() && ride.nombre == own.c_str());
     EXPECT_FALSE(all.Modificado());
     plan.nombre = "Summit";
+    EXPECT_TRUE(plan.Get_Nom_Guardar_Como().es_extension("gpx"));
     EXPECT_TRUE(view->SaveFileAs(plan));
     EXPECT_THAT(Lee(own), testing::HasSubstr("<name>Summit<"));
     NomArchivos_SetCallbackFileOpen({});
