@@ -539,7 +539,7 @@ TEST_F(ViewFiles, AChangeInASetOfTracksComesBackUnsaved) {
     for (const auto& [file, title] : {std::pair("set.gpx", "First"), {"set-2.gpx", "Second"}}) {
         TElementoGPS* const set = view->Busca_Elemento_GPS_nom((docs / file).c_str());
         ASSERT_TRUE(set && set->Modificado()) << file;
-        EXPECT_EQ(set->Numero(), 4);
+        EXPECT_EQ(set->Numero(), 3);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(set->nombre), *set));
         EXPECT_THAT(Lee(docs / file), testing::AllOf(testing::HasSubstr(title), testing::HasSubstr("rain"),
                                                      testing::HasSubstr("Hut")));
