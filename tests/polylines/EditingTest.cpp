@@ -1,6 +1,7 @@
 #include <random>
 
 #include "WithFeatures.h"
+#include "canvas/TAltServer.h"
 #include "elements/fields/TCampos.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
@@ -132,6 +133,27 @@ TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
     line.Incluye_Polilinea_Dragada(stroke, view, 3, Pixel(50, 0), 0);
     EXPECT_EQ(SpotsOf(line), (Spots{{0, 0}, {50, 0}, {68, 59}, {130, 60}, {150, 0}, {200, 0}}));
 
+    // Also between the corners; a loop comes back to where it began.
+    const Spots oneSide{{0, 0}, {50, 0}, {60, 60}, {150, 0}, {200, 0}, {200, 200}, {0, 200}};
+    for (const auto& [corner, drawn, expected] :
+         {std::tuple(-1, Spots{{50, 0}, {60, 60}, {150, 0}}, oneSide),
+          {-1, {{150, 0}, {60, 60}, {50, 0}}, oneSide},
+          {0, {{0, 0}, {60, 60}, {200, 100}}, {{0, 0}, {60, 60}, {200, 100}, {200, 200}, {0, 200}}},
+          {-1, {{50, 0}, {60, 60}, {100, 200}}, {{0, 0}, {50, 0}, {60, 60}, {100, 200}, {0, 200}}},
+          {-1,
+           {{200, 100}, {60, 60}, {200, 0}},
+           {{0, 0}, {200, 0}, {60, 60}, {200, 100}, {200, 200}, {0, 200}}},
+          {1,
+           {{200, 0}, {260, 60}, {200, 0}},
+           {{0, 0}, {200, 0}, {260, 60}, {200, 0}, {200, 200}, {0, 200}}}}) {
+        TPolilineaCoords& path = Line({{0, 0}, {200, 0}, {200, 200}, {0, 200}});
+        VectorP<vector3D> by;
+        for (const auto& [east, north] : std::span(drawn).first(drawn.size() - 1))
+            by.Anyade(new vector3D(Pixel(east, north).vec2D(), 0));
+        path.Incluye_Polilinea_Dragada(by, view, corner, Pixel(drawn.back().first, drawn.back().second), 0);
+        EXPECT_EQ(SpotsOf(path), expected);
+    }
+
     // Home another way, to where the round began; and another way out.
     const Spots round{{0, 0}, {200, 0}, {200, 200}, {100, 200}, {0, 200}, {1, 0}};
     for (const auto& [from, to, shorter] :
@@ -143,6 +165,24 @@ TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
         tour.Incluye_Polilinea_Dragada(across, view, from, Pixel(to.first, to.second), 0);
         EXPECT_EQ(SpotsOf(tour), shorter);
     }
+}
+
+TEST_F(Editing, InA3DViewAStrokeLiesOnTheHillsWhereItWasDrawn) {
+    struct Hills : TAltServer {
+        explicit Hills(IDCcoord& dc) : dc(dc) { dc.alt_server = this; }
+        ~Hills() override { dc.alt_server = nullptr; }
+        bool FillAltsHayDems() override { return true; }
+        bool FillAltsProys(vector3D*, int, int&) override { return false; }
+        bool GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) override {
+            return dc.cvar_inv(pixel - TPointIG(0, 50), place);
+        }
+        IDCcoord& dc;
+    } const hills(view);
+    TPolilineaCoords& path = Line({{0, 0}, {200, 0}, {200, 200}});
+    VectorP<vector3D> stroke;
+    stroke.Anyade(new vector3D(Pixel(260, 10).vec2D(), 0));
+    path.Incluye_Polilinea_Dragada(stroke, view, 1, Pixel(200, 50), 0);
+    EXPECT_EQ(SpotsOf(path), (Spots{{0, 0}, {200, 0}, {260, 60}, {200, 100}, {200, 200}}));
 }
 
 TEST_F(Editing, PickingReachesTheUsersPixelsAtAnyScale) {

@@ -551,6 +551,14 @@ TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
     EXPECT_EQ(track->NumeroPuntos(), kPoints);
     while (steps--) Run(CMD_Undo);
     EXPECT_EQ(Points(), before);
+
+    view->Aborta();
+    RunAt(6000, CMD_EditTrack);
+    Run(CMD_RedrawPiece);
+    view->idc.Posiciona_Centro_y_Escala(track->puntos[12000].Coord, 5000);
+    Paint();
+    Drag(Pixel(track->puntos[6000].Coord), Pixel(track->puntos[18000].Coord));
+    EXPECT_NEAR(track->NumeroPuntos(), kPoints - 12000, 100);
 }
 
 TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {

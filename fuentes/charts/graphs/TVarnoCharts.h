@@ -87,6 +87,7 @@ public:
     Colours colours;
     PaintResult OnPaint(IDC& dc, const TRectIG& rect);
     PaintResult PaintWithoutCursor(IDC& dc, const TRectIG& rect);
+    bool HasCurve() const { return Check() == Painted; }  // else a text stands in for it
     int getWidth() const { return layout_.whole.Ancho(); }
     int getHeight() const { return layout_.whole.Alto(); }
     const TRectIG& PlotArea() const { return layout_.plot; }

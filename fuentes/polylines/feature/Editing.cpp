@@ -8,15 +8,23 @@
 
 namespace {
 
-// The vertex or segment under a pixel; -1: none.
-int PartAt(TPolilineaCoords& feature, const TPointIG& pixel, IDCcoord& dc) {
+// The vertex under a pixel, or else the segment.
+bool FindPart(TPolilineaCoords& feature, const TPointIG& pixel, IDCcoord& dc, TDatosBuscarPunto& search) {
     TPuntoCoord place;
-    TDatosBuscarPunto search;
     search.proyeccion = static_cast<unsigned short>(dc.hProyeccion());
-    search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::SegmentsIfNoVertex;
+    search.flags =
+        TDatosBuscarPunto::Vertices | TDatosBuscarPunto::SegmentsIfNoVertex | TDatosBuscarPunto::WantPosition;
     search.dist_max = float(Config->PickTolerancePixels * dc.EscalaMpix());
-    if (!dc.cvar_inv(pixel, place) || !feature.Localiza_Punto_Polilinea(place, search)) return -1;
-    return search.idx_punto >= 0 ? search.idx_punto : search.idx_segmento;
+    return dc.cvar_inv_superf(pixel, place) && feature.Localiza_Punto_Polilinea(place, search);
+}
+
+// The vertex under a pixel; between two the line gets one there. -1: it doesn't pass.
+int MakeVertexAt(TPolilineaCoords& feature, const TPointIG& pixel, IDCcoord& dc) {
+    TDatosBuscarPunto found;
+    if (!FindPart(feature, pixel, dc, found)) return -1;
+    if (found.idx_punto >= 0) return found.idx_punto;
+    feature.InsertVertices(found.idx_segmento + 1, {&found.punto, 1});
+    return found.idx_segmento + 1;
 }
 
 template <class Visit>
@@ -30,14 +38,18 @@ void ForEachVertexInside(TPolilineaCoords& feature, const TRectIG& r, IDCcoord& 
     }
 }
 
-// The stroke's places, without those within `spacing` pixels of the one before, which is `former` at first.
+// The stroke's places, without those within `spacing` pixels of the one before, which is `former` at first,
+// or of `next`, to which the line goes on.
 std::vector<TPuntoCoord> PlacesOf(const VectorP<vector3D>& stroke, IDCcoord& dc, int spacing,
-                                  std::optional<TPointIG> former) {
+                                  std::optional<TPointIG> former, std::optional<TPointIG> next) {
     std::vector<TPuntoCoord> places;
+    const auto isNear = [spacing](const TPointIG& pixel, const std::optional<TPointIG>& other) {
+        return other && DistanciaTx(pixel, *other) <= spacing;
+    };
     for (const vector3D& point : stroke) {
         const TPointIG pixel(point.vec2D());
         TPuntoCoord place;
-        if ((former && DistanciaTx(pixel, *former) <= spacing) || !dc.cvar_inv(pixel, place)) continue;
+        if (isNear(pixel, former) || isNear(pixel, next) || !dc.cvar_inv_superf(pixel, place)) continue;
         place.alt = float(point.z);
         places.push_back(WithinHalfTurn(place));
         former = pixel;
@@ -96,9 +108,10 @@ bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EMoveFlags flags) 
 }
 
 bool TPolilineaCoords::Localiza_SubObjeto(const TPointIG& pixel, IDCcoord& dc, int& index) {
-    const int part = PartAt(*this, pixel, dc);
-    if (part >= 0) index = part;
-    return part >= 0;
+    TDatosBuscarPunto found;
+    if (!FindPart(*this, pixel, dc, found)) return false;
+    index = found.idx_punto >= 0 ? found.idx_punto : found.idx_segmento;
+    return true;
 }
 
 bool TPolilineaCoords::Elimina_SubObjeto(int vertex) {
@@ -133,15 +146,18 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     if (tipo == POLIL__POLIGONO) {
         TPolilineaCoords drawn;
         drawn.tipo = POLIL__POLIGONO;
-        drawn.SetVertices(PlacesOf(stroke, dc, 0, std::nullopt));
+        drawn.SetVertices(PlacesOf(stroke, dc, 0, {}, {}));
         UseProjection(static_cast<unsigned short>(dc.hProyeccion()));
         Unifica_Poligonos(drawn, operation);
         return;
     }
+    if (puntos.Numero() && vertex < 0 && stroke.Numero())
+        vertex = MakeVertexAt(*this, TPointIG(stroke[0].vec2D()), dc);
     if (puntos.Numero() ? !puntos.Existe(vertex) : vertex != -1) return;
 
-    int reached = PartAt(*this, end, dc);
-    if (reached >= 0 && reached == vertex) return;
+    const int count = puntos.Numero();
+    int reached = MakeVertexAt(*this, end, dc);
+    if (puntos.Numero() > count && reached <= vertex) vertex++;
     // Where both ends of a round line lie at one place, the one that is nearer along the line is meant.
     const int last = puntos.Numero() - 1;
     TPointIG start, finish;
@@ -156,6 +172,10 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
         vertex = meant(vertex, reached);
         longitudes.reset();  // they will differ
     }
+    if (reached >= 0 && reached == vertex) {  // a loop comes back to where it began
+        const TPuntoCoord begin = puntos[vertex];
+        InsertVertices(++reached, {&begin, 1});
+    }
     if (reached < 0 && vertex == 0) {  // the line grows at its start
         stroke.Invierte();
         vertex = -1;
@@ -163,9 +183,11 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
         if (reached < vertex) stroke.Invierte(), std::swap(reached, vertex);
         RemoveVertices(vertex + 1, reached - vertex - 1);
     }
-    std::optional<TPointIG> former;
-    if (TPointIG p; vertex >= 0 && dc.cvar(puntos[vertex], p)) former = p;
-    InsertVertices(vertex + 1, PlacesOf(stroke, dc, kStrokeSpacing, former));
+    const auto pixelOf = [&](int i) {
+        TPointIG p;
+        return puntos.Existe(i) && dc.cvar(puntos[i], p) ? std::optional(p) : std::nullopt;
+    };
+    InsertVertices(vertex + 1, PlacesOf(stroke, dc, kStrokeSpacing, pixelOf(vertex), pixelOf(vertex + 1)));
     TeModifique();
     Calcula_Puntos_Proy(proy_puntos);
 }

@@ -221,7 +221,8 @@ public:
     bool Elimina_SubObjeto(int vertex) override;
     bool Selecciona_Puntos_Rect(const TRectIG& r, IDCcoord& dc);  // marks those inside; true: all are
     void Busca_Estremos_Puntos_Rect(const TRectIG& r, int& first, int& last, IDCcoord& dc);
-    // A freehand stroke of pixels with altitudes, from a vertex to `end`. Polygons take a PolygonOperation.
+    // A freehand stroke of pixels with altitudes, from a vertex (-1: from between two) to `end`. Polygons
+    // take a PolygonOperation.
     void Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCcoord& dc, int vertex, const TPointIG& end,
                                    int operation);
     bool GetEditStringParam(int vertex, DString& label, DString& value);  // its kilometre value

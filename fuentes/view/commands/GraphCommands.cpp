@@ -57,7 +57,7 @@ void Click_Command_Vistas_Corte_Altimetrico(CommandCall& call) {
 }  // namespace
 
 bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomFitx& file, int width,
-                 int height, DString& error) {
+                 int height, DString& error, bool* hasCurve) {
     TVolGPS ofRoute;
     auto* track = dynamic_cast<TVolGPS*>(&element);
     if (auto* route = dynamic_cast<TRuta*>(&element)) MakeProfile(view.Datos(), *route, *(track = &ofRoute));
@@ -68,7 +68,9 @@ bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomF
     TGraficas_2011B graph;
     graph.addVuelo(*track);
     TDibIGformat picture;
-    if (graph.PaintPicture(picture, width, height)) return picture.Guarda(file, error);
+    const bool painted = graph.PaintPicture(picture, width, height);
+    if (hasCurve) *hasCurve = graph.HasCurve();
+    if (painted) return picture.Guarda(file, error);
     error = WithName(PtrIdiomaDef->Menu[21700], file);  // "The picture %s can't be made."
     return false;
 }

@@ -18,8 +18,8 @@ bool ExportView(TVisor_VarnoGPS& view, const TStringNomFitx& file, DString& erro
 // The maps and the data, fitted to the element; the view itself stays as it is.
 bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomFitx& file, int width,
                   int height, DString& error);
-// The graph of a track or a route.
+// The graph of a track or a route. `hasCurve`: else a text says why there is none.
 bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomFitx& file, int width,
-                 int height, DString& error);
+                 int height, DString& error, bool* hasCurve = nullptr);
 // A part of the map's image. `request`: "bbox=west,south,east,north&width=256&height=256", in degrees.
 bool CreateTileWMS(TMapa& map, const DString& request, const TStringNomFitx& file, DString& error);

@@ -69,12 +69,19 @@ void EndRectSelector(Call call) {
     call.Return(DString().Dsprintf("x1=%.7f&y1=%.7f&x2=%.7f&y2=%.7f", r.left, r.bottom, r.right, r.top));
 }
 
-void ExportPicture(Call call, decltype(&CreateView2D) paint) {
+template <class Paint>
+void ExportPicture(Call call, Paint paint) {
     TElementoGPS& element = call.GetAsObject(0);
     TStringNomFitx file = call.GetAsFile(1);
     const int width = call.GetAsInteger(2), height = call.GetAsInteger(3);
     file.Descodifica_file_url();
     if (DString error; !paint(call.script.view, element, file, width, height, error)) call.Fail(error);
+}
+
+void ExportGraph(Call call) {
+    bool hasCurve = false;
+    ExportPicture(call, [&](auto&&... how) { return CreateGraph(how..., &hasCurve); });
+    call.Return(hasCurve);
 }
 
 // ---- The web
@@ -140,7 +147,7 @@ constexpr BuiltIn kRows[] = {
     {"EndRectSelector", 0, EndRectSelector, kMain},
     {"Export2DView", 1,
      [](Call call) { call.script.EjecutaComandaPpal(CMD_ExportViewAsImage, call.GetAsString(0)); }},
-    {"ExportGraph", 4, [](Call call) { ExportPicture(call, CreateGraph); }, kMain},
+    {"ExportGraph", 4, ExportGraph, kMain},
     {"Export2DViewEx", 4, [](Call call) { ExportPicture(call, CreateView2D); }, kMain},
     {"OpenWebPage", 1, [](Call call) { Command(call, CMD_OpenWebPage); }},
     {"CloseWeb", 0, [](Call call) { call.script.view.Cierra_Frame_Web(); }, kMain},

@@ -456,6 +456,7 @@ bool LineEditor::Release(const TPointIG& p) {
             for (vector3D& point : drawn_) stroke.Anyade(&point);
             const CompleteEdit complete(view_.Datos().undo, *lines);
             RememberCurrentLine();
+            if (EditsTrack() && lines->punto_ini_sel >= 0) view_.Tool<TEditTrack>().Reach(p, true);
             lines->Incluye_Polilinea_Dragada(stroke, view_.idc, p, operation);
             Changed();
         }

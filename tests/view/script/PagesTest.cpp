@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "elements/fields/Fields.h"
 #include "view/script/PrintedTrack.h"
 #include "view/script/WithScripts.h"
 
@@ -46,7 +47,16 @@ TEST_F(Pages, APrintedTrackFillsTheTemplateAndItsNameIsEscaped) {
 
     track.nombre_corto = "Day 2";
     view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &track);
-    EXPECT_THAT(Contents(shown), HasSubstr("<h1>Day 2</h1>"));
+    const std::string map = "<img[^<]*", graph = map;
+    EXPECT_THAT(Contents(shown), testing::ContainsRegex("<h1>Day 2</h1>" + map + graph + "<dl>"));
+
+    for (TPuntVol& point : track.puntos.Block()) point.SetAltura(TPuntVol::kNoAltitude);
+    track.TeModifique();
+    for (const auto& [field, pictures] : {std::pair(CAMPO_Altitude, map), {CAMPO_GroundSpeed, map + graph}}) {
+        Config->Campos.Graficas = DString() << int(field) << ",";
+        view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &track);
+        EXPECT_THAT(Contents(shown), testing::ContainsRegex("<h1>Day 2</h1>" + pictures + "<dl>"));
+    }
 }
 
 }  // namespace
