@@ -964,6 +964,40 @@ TEST_F(ViewFiles, OfASetOnlyTheChosenMemberIsSent) {
     EXPECT_EQ(FileToSend(*view, walk).nom_fitx_ext(), "To the castle.gpx");
 }
 
+TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) {
+    const Path trip = docs / "trip.gpx", own = docs / "own.gpx";
+    const std::string track =
+        "<trk><name>%</name><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/>"
+        "</trkseg></trk>";
+    std::ofstream(trip) << "<gpx version='1.1'><wpt lat='41' lon='2'><name>A</name></wpt>"
+                           "<wpt lat='42' lon='2'><name>B</name></wpt>" +
+                               track + track + "</gpx>";
+    NomArchivos_SetCallbackFileOpen(
+        [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = own.c_str(); });
+    answer = ANSWER_Yes;
+    for (const bool isChangedBefore : {false, true}) {
+        auto* const set = dynamic_cast<TConjuntoElemsGPS*>(view->Abre_Archivo(trip.c_str()));
+        ASSERT_TRUE(set);
+        auto& waypoints = dynamic_cast<TBalizas&>(*set->ElemN(0));
+        if (isChangedBefore) view->Elimina_Objeto(waypoints[0]);
+        ASSERT_TRUE(view->SaveFileAs(waypoints));
+        if (!isChangedBefore) view->Elimina_Objeto(waypoints[0]);
+        EXPECT_EQ(waypoints.nombre, own.c_str());
+        EXPECT_TRUE(view->SaveFile(waypoints) && view->SaveFile(*set));
+        EXPECT_THAT(Lee(own), testing::Not(testing::HasSubstr("<name>A<")));
+        EXPECT_THAT(Lee(trip),
+                    testing::AllOf(testing::HasSubstr("<name>A<"), testing::HasSubstr("<name>B<")));
+        EXPECT_EQ(set->Numero(), 3);
+        EXPECT_EQ(document->Balizas().Numero(), 2);
+        view->Elimina_Objeto(*set), view->Elimina_Objeto(waypoints);
+    }
+    auto& all = dynamic_cast<TConjuntoElemsGPS&>(*view->Abre_Archivo(trip.c_str()));
+    TElementoGPS& ride = *all.ElemN(1);
+    EXPECT_TRUE(view->SaveFileAs(ride) && ride.IsFile() && ride.nombre == own.c_str());
+    EXPECT_FALSE(all.Modificado());
+    NomArchivos_SetCallbackFileOpen({});
+}
+
 TEST_F(ViewFiles, SegmentsKeepTheColoursThatTheyWereGiven) {
     Launch();
     const auto point = [](const char* lat) { return "<trkpt lat='" + std::string(lat) + "' lon='1'/>"; };

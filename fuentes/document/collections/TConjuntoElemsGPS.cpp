@@ -115,6 +115,26 @@ void TConjuntoElemsGPS::AddSet(TConjuntoElemsGPS& set) {
     Adopt(set);
 }
 
+std::unique_ptr<TElementoGPS> TConjuntoElemsGPS::ReadAgain(const TElementoGPS& member) const {
+    const int place = members_.Busca_Numero(&member);
+    TConjuntoElemsGPS inFile(nullptr);
+    if (DString unread; !IsFile() || bits.nuevo || !inFile.Lee(nombre, unread, nullptr)) return nullptr;
+    if (inFile.Numero() != Numero() || inFile.members_[place].Tipo() != member.Tipo()) return nullptr;
+    return std::unique_ptr<TElementoGPS>(inFile.members_.Eliminado_Objeto(place));
+}
+
+void TConjuntoElemsGPS::Exchange(TElementoGPS& member, std::unique_ptr<TElementoGPS> other) {
+    const int place = members_.Busca_Numero(&member);
+    members_.EliminaP_sinDelete(&member);
+    Hide(member);
+    SetOwnFile(member, true);
+    member.padre = nullptr;
+    DString error;
+    Document()->Anyade_Objeto(&member, error);  // first: new waypoints go where they did
+    members_.Anyade(*other, place);
+    Adopt(*other.release());
+}
+
 TConjuntoElemsGPS* TConjuntoElemsGPS::CreaNuevo() {
     auto* set = new TConjuntoElemsGPS(this);
     TStringNomFitx pattern;

@@ -23,6 +23,10 @@ public:
     void InsertaElems(VectorP<TElementoGPS>& read);  // swaps its members for these, unchanged since read
     TConjuntoElemsGPS* CreaNuevo();                  // an empty set in this one, with a free name
     void AddSet(TConjuntoElemsGPS& set);             // takes it over
+    // As the set's file holds that member; null: it doesn't know it.
+    std::unique_ptr<TElementoGPS> ReadAgain(const TElementoGPS& member) const;
+    // The member goes on in the document as the file of its own that it has now; the other takes its place.
+    void Exchange(TElementoGPS& member, std::unique_ptr<TElementoGPS> other);
     // These two look into nested sets, and pass over all that is hidden.
     void GetElementosTipo(TTipoObjetoGPS kind, VectorP<TElementoGPS>& found);
     TConjuntoElemsGPS* GetPadre2(const TElementoGPS* e);  // the set that holds it

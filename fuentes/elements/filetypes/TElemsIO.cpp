@@ -172,9 +172,12 @@ DString LossText(const TStringNomFitx& file, const DString& lost) {
     return DString().Dsprintf(PtrIdiomaDef->DudazUZI[20209], file.nom_fitx_ext().c_str(), lost.c_str());
 }
 
-// A part of a file is an export; so may a map be that is written smaller.
+// A part of a track or list is an export; so may a map be that is written smaller.
 static bool IsOfOwnKind(const TElementoGPS& e, const TStringNomFitx& own, const TStringNomFitx& file) {
-    return file == own || (e.IsFile() && e.Tipo() != OBJ_Map && file.es_extension(own.extension()));
+    const bool isInSet = e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile();
+    const TStringNomFitx& holder = isInSet ? e.padre->nombre : own;
+    return file == own ||
+           ((isInSet || e.IsFile()) && e.Tipo() != OBJ_Map && file.es_extension(holder.extension()));
 }
 
 static bool BecomesOwn(TElementoGPS& e, const TStringNomFitx& file) {

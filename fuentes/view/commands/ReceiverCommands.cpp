@@ -14,6 +14,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/SendingToGps.h"
+#include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TProtocolo_cPosServer.h"
 #include "settings/TConfig.h"
@@ -62,6 +63,57 @@ void ShowDownload(CommandCall& call) {
     call.view.Actu_Checks_Global();
 }
 
+// Whether it is the same run, which the user may have shortened since.
+bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
+    constexpr double kSameSecond = 1, kSamePlace = 5;  // metres; formats round
+    const auto holds = [&](const TPuntVol& point) {
+        return std::ranges::any_of(received.puntos, [&](const TPuntVol& other) {
+            const vector2D apart = MetresBetween(other.Coord, point.Coord);
+            return std::abs(other.Temps - point.Temps) < kSameSecond &&
+                   std::hypot(apart.x, apart.y) < kSamePlace;
+        });
+    };
+    const int count = kept.NumeroPuntos();
+    return count > 1 && !received.sin_fecha && holds(kept.puntos[0]) && holds(kept.puntos[count / 2]) &&
+           holds(kept.puntos[count - 1]);
+}
+
+// Among the tracks' files, whose names tell the day.
+std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TStringNomFitx>& files) {
+    DString day, dayFirst, error;
+    received.Hora__Salida_Local().A_Str_aaaa_mm_dd(day);
+    received.Hora__Salida_Local().A_str_dd_mm_aaaa(dayFirst);
+    for (const TStringNomFitx& file : files) {
+        const DString name = file.nom_fitx_ext();
+        if (name.strstr(day) < 0 && name.strstr(dayFirst) < 0) continue;
+        auto kept = std::make_unique<TVolGPS>();
+        if (kept->Lee(file, error) && HoldsOnlyPointsOf(*kept, received)) return kept;
+    }
+    return nullptr;
+}
+
+// Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
+// last that has come, or was open.
+TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
+    std::vector<TStringNomFitx> files;
+    WalkFolder(Config->GetDirVuelos(), true, false, [&](const TStringNomFitx& file, bool isFolder) {
+        if (!isFolder) files.push_back(file);
+        return false;
+    });
+    TVolGPS* last = nullptr;
+    for (int i = firstReceived; i < tracks.Numero(); i++) {
+        last = &tracks[i];
+        int open = 0;
+        while (open < firstReceived && !HoldsOnlyPointsOf(tracks[open], *last)) open++;
+        std::unique_ptr<TVolGPS> kept;
+        if (open == firstReceived && !(kept = ReadKeptRun(*last, files))) continue;
+        tracks.list.Elimina(i--);
+        last = kept ? kept.get() : &tracks[open];
+        if (kept) tracks.Anyade_Trk(*kept.release(), ++i);
+    }
+    return last;
+}
+
 void Click_Command_Comm_Bajar_Track(CommandCall& call) {
     VectorP<TVolGPS> downloaded;
     downloaded[downloaded.Anyade(std::make_unique<TVolGPS>().release())].SetValoresDefecto();
@@ -74,7 +126,7 @@ void Click_Command_Comm_Bajar_Track(CommandCall& call) {
         const TRelojTierra busy;
         tracks.Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     }
-    call.made = tracks.Numero() > before ? tracks.ElemN(tracks.Numero() - 1) : nullptr;
+    call.made = TakeKeptRuns(tracks, before);
     ShowDownload(call);
     if (message.strlen()) ShowMessage(message, MB_Information);
 }

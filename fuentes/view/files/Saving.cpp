@@ -18,6 +18,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TTrackRutaBase.h"
@@ -35,6 +36,7 @@
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/terrain/SceneCommands.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -152,10 +154,24 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
     return true;
 }
 
+// What lay in a file with others goes on in its own; the former file stays as it is.
+static void GoOnAlone(TElementoGPS& e, const TStringNomFitx& nameInSet) {
+    auto* const set = dynamic_cast<TConjuntoElemsGPS*>(e.padre);
+    if (!set || set->IsRoot()) return;
+    std::unique_ptr<TElementoGPS> stays = set->ReadAgain(e);
+    if (!stays && (stays = CopyOf(e))) {
+        stays->nombre = nameInSet;
+        SettleLinks(*stays, *set);
+    }
+    if (stays) set->Exchange(e, std::move(stays));
+}
+
 bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
     Tool<Removals>().Finish();
     DetailWhole(*this, e);
+    const TStringNomFitx former = e.nombre;
     const bool saved = ElemsIO.Guarda_Elemento_Como(e);
+    if (saved && e.nombre != former) GoOnAlone(e, former);
     if (!saved && e.Tipo() != OBJ_Multiple) return false;
     Datos().ClearManagerFiles();
     Modificado_Objetos(false, nullptr);  // some of several may bear their new names

@@ -221,6 +221,35 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     EXPECT_TRUE(left.bits.nuevo && left.Modificado());  // so it asks for a name
 }
 
+TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
+    ASSERT_TRUE(PlugGarminDisk());
+    const auto run = [&](int day) {
+        std::string points;
+        for (int second = 10; second < 40; second++)
+            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'><time>2026-12-0" +
+                      std::to_string(day) + "T08:00:" + std::to_string(second) + "Z</time></trkpt>";
+        Put(volumes / ("GARMIN/GPX/run" + std::to_string(day) + ".gpx"),
+            "<gpx version='1.1'><trk><trkseg>" + points + "</trkseg></trk></gpx>");
+    };
+    TVecVuelos& tracks = document->Tracks();
+    const auto receive = [&] {
+        view->Ejecuta_Comanda_ObjD(CMD_ReceiveTracksFromGps);
+        std::string unsaved;
+        for (TVolGPS& track : tracks) unsaved += track.Modificado() ? 'u' : 's';
+        return unsaved;
+    };
+    run(1);
+    EXPECT_EQ(receive(), "u");
+    EXPECT_EQ(receive(), "u") << "it is still open";
+    const TStringNomFitx name = tracks[0].nombre;
+    ASSERT_TRUE(tracks[0].GravateComo(name, error)) << error.c_str();
+    tracks[0].TeGuarde();
+    run(2);
+    EXPECT_EQ(receive(), "su");
+    tracks.Vacia();
+    EXPECT_EQ(receive(), "us") << "the latest comes first";
+}
+
 TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
     TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
     ASSERT_TRUE(disk);
