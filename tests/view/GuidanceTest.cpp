@@ -1081,7 +1081,7 @@ TEST_F(Driving, OnFootTheWordsComeAtTheCorner) {
         };
         const auto early = heard([&] { Go({0, 440}, speed); });
         const auto repeated = heard([&] { Run(CMD_RepeatInstruction); });
-        const auto late = heard([&] { Go({0, 485}, speed); });
+        const auto late = heard([&] { Go({8, 485}, speed); });  // on the pavement
         EXPECT_EQ(early("turnright.mp3"), !walks);
         EXPECT_EQ(early("then.mp3"), !walks);
         EXPECT_EQ(repeated("after.mp3"), walks);
