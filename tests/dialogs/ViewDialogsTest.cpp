@@ -293,6 +293,22 @@ TEST_F(Calibration, OutlastsALogOut) {
     EXPECT_LT(Distancia(before, after), 1);
 }
 
+TEST_F(Calibration, ThatPlacesNothingYetIsToldToBeLostByALogOut) {
+    for (const bool typed : {true, false}) {
+        if (typed) Button("BotSiguiente"), AddPoint({200, 200});
+        Panel()->TakeTyped();
+        KeepUnsavedChanges(*view);
+        Button("BotCancelar");
+        messages.clear();
+        PutBackUnsavedChanges(*view);
+        EXPECT_EQ(messages.size(), size_t(typed));
+        EXPECT_THAT(messages, Each(HasSubstr("scan.IMP")));
+        view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+        ASSERT_TRUE(Panel());
+    }
+    Button("BotCancelar");
+}
+
 TEST_F(Calibration, AnewOutlastsALogOutToo) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
     view->Ejecuta_Comanda(CMD_CalibrateAgain);

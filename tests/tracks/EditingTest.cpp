@@ -199,6 +199,15 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     ASSERT_TRUE(Une_Tracks(day, error, false, true, false));
     EXPECT_EQ(&day[0], &morning);
 
+    TVolGPS out, home, missing;  // drawn later, between the two
+    FillStraight(out, 3), FillStraight(home, 3, 100, 300, 100), FillStraight(missing, 2, 100, 200);
+    for (TPuntVol& point : missing.puntos) point.Temps = kNoon + 1000;
+    missing.TeModifique();
+    VectorP<TVolGPS> whole(3, 3, false);
+    for (TVolGPS* each : {&out, &home, &missing}) whole.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(whole, error, false, true, false));
+    EXPECT_EQ(Shape(out), "0 1 2|2 3|3 4 5");
+
     TVolGPS planned, walked;
     FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);
     for (TPuntVol& point : planned.puntos) point.Temps = 0;

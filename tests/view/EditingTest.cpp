@@ -493,12 +493,16 @@ TEST_F(Editing, APlannedTrackKeepsItsSpeedWhileItIsChanged) {
 }
 
 TEST_F(Editing, ATrackGrowsAtItsEndWhateverPointIsSelected) {
+    track->puntos[10].Temps += 4;  // no plan has such times
     const auto before = Points();
+    const double speed = track->Distancia_Total() / track->Duracion();
     RunAt(20, CMD_EditTrack);
     Run(CMD_AppendPoints);
     Click({100, 100});
     ASSERT_EQ(track->NumeroPuntos(), int(before.size()) + 1);
     EXPECT_NEAR(Pixel(track->puntos.Last().Coord).x, 100, 1);
+    track->Recalculate();
+    EXPECT_NEAR(track->Distancia_Total() / track->Duracion(), speed, 0.01) << "the way there took time";
 }
 
 TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {

@@ -965,20 +965,25 @@ TEST_F(ViewFiles, OfASetOnlyTheChosenMemberIsSent) {
 }
 
 TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) {
+    const auto member = [](TConjuntoElemsGPS& set, TTipoObjetoGPS kind) -> TElementoGPS& {
+        VectorP<TElementoGPS> found(2, 2, false);
+        return set.GetElementosTipo(kind, found), found[0];
+    };
     const Path trip = docs / "trip.gpx", own = docs / "own.gpx";
     const std::string track =
         "<trk><name>%</name><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/>"
         "</trkseg></trk>";
     std::ofstream(trip) << "<gpx version='1.1'><wpt lat='41' lon='2'><name>A</name></wpt>"
                            "<wpt lat='42' lon='2'><name>B</name></wpt>" +
-                               track + track + "</gpx>";
+                               track + track +
+                               "<rte><name>Plan</name><src>me</src><rtept lat='41' lon='2'/></rte></gpx>";
     NomArchivos_SetCallbackFileOpen(
         [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = own.c_str(); });
     answer = ANSWER_Yes;
     for (const bool isChangedBefore : {false, true}) {
         auto* const set = dynamic_cast<TConjuntoElemsGPS*>(view->Abre_Archivo(trip.c_str()));
         ASSERT_TRUE(set);
-        auto& waypoints = dynamic_cast<TBalizas&>(*set->ElemN(0));
+        auto& waypoints = dynamic_cast<TBalizas&>(member(*set, OBJ_WaypointFile));
         if (isChangedBefore) view->Elimina_Objeto(waypoints[0]);
         ASSERT_TRUE(view->SaveFileAs(waypoints));
         if (!isChangedBefore) view->Elimina_Objeto(waypoints[0]);
@@ -987,14 +992,18 @@ TEST_F(ViewFiles, AMemberSavedElsewhereGoesOnThereAndTheFormerFileStaysAsItWas) 
         EXPECT_THAT(Lee(own), testing::Not(testing::HasSubstr("<name>A<")));
         EXPECT_THAT(Lee(trip),
                     testing::AllOf(testing::HasSubstr("<name>A<"), testing::HasSubstr("<name>B<")));
-        EXPECT_EQ(set->Numero(), 3);
+        EXPECT_EQ(set->Numero(), 4);
         EXPECT_EQ(document->Balizas().Numero(), 2);
         view->Elimina_Objeto(*set), view->Elimina_Objeto(waypoints);
     }
     auto& all = dynamic_cast<TConjuntoElemsGPS&>(*view->Abre_Archivo(trip.c_str()));
-    TElementoGPS& ride = *all.ElemN(1);
+    TElementoGPS &ride = member(all, OBJ_Track), &plan = member(all, OBJ_Route);
     EXPECT_TRUE(view->SaveFileAs(ride) && ride.IsFile() && ride.nombre == own.c_str());
     EXPECT_FALSE(all.Modificado());
+    plan.nombre = "Summit";
+    EXPECT_TRUE(plan.Get_Nom_Guardar_Como().es_extension("gpx"));
+    EXPECT_TRUE(view->SaveFileAs(plan));
+    EXPECT_THAT(Lee(own), testing::HasSubstr("<name>Summit<"));
     NomArchivos_SetCallbackFileOpen({});
 }
 

@@ -308,7 +308,7 @@ bool TCFrame_Calibrar_Inferior::IsChanged() {
 
 void TCFrame_Calibrar_Inferior::TakeTyped() {
     Lee_Pagina(false);
-    if (Map() && before_ && IsChanged()) Map()->TeModifique();  // a map without a file is kept anyhow
+    if (Map() && IsChanged()) Map()->TeModifique();
 }
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {

@@ -126,11 +126,9 @@ std::unique_ptr<TElementoGPS> TConjuntoElemsGPS::ReadAgain(const TElementoGPS& m
 void TConjuntoElemsGPS::Exchange(TElementoGPS& member, std::unique_ptr<TElementoGPS> other) {
     const int place = members_.Busca_Numero(&member);
     members_.EliminaP_sinDelete(&member);
-    Hide(member);
     SetOwnFile(member, true);
-    member.padre = nullptr;
     DString error;
-    Document()->Anyade_Objeto(&member, error);  // first: new waypoints go where they did
+    Document()->Anyade_Objeto(&member, error);  // in its list it stays where it is, as the active one, too
     members_.Anyade(*other, place);
     Adopt(*other.release());
 }

@@ -173,7 +173,7 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
             return false;
         }
         track.Recalculate();
-        by_time &= !track.sin_fecha;
+        by_time &= IsRecorded(track);
     }
     if (!by_time)
         JoinNearestEnds(tracks, keep_sections);

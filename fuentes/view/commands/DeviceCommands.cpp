@@ -24,6 +24,7 @@
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/FileCommands.h"
 #include "view/files/BackgroundListing.h"
 #include "view/options/TCampoConfigRaro.h"
 
@@ -83,7 +84,7 @@ public:
         if (!device_.SelectDriveDevice(KindForCopy(*sent[0]))) return false;
         for (TElementoGPS* e : sent)
             if (!AddFile_To_CopyObjectToDevice(*e)) return false;
-        if (!AskAboutCompanions() || !AskAboutExisting() || !HasRoom()) return false;
+        if (!AskAboutCompanions(sent) || !AskAboutExisting() || !HasRoom()) return false;
         for (const TStringNomFitxEnviar& file : job_.files) TFitxUtils::Crea_Carpeta(file.destino);
         ElemsIO.CopyFiles(job_, PtrIdiomaDef->Comunicaciones[88], error);  // "Copying files"
         if (job_.hechos) {
@@ -127,13 +128,15 @@ private:
         return true;
     }
 
-    bool AskAboutCompanions() {
+    bool AskAboutCompanions(const std::vector<TElementoGPS*>& sent) {
         if (!job_.attachments.Numero()) return true;
         DString question = PtrIdiomaDef->Menu[22603];  // "Copy these attached files too?"
         for (const TStringNomFitxEnviar& file : job_.attachments) question << "\r\n" << file;
         const int answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
-        if (answer == ANSWER_Yes)
+        if (answer == ANSWER_Yes) {
+            for (TElementoGPS* e : sent) EnsureAttachedSaved(view_, *e);
             for (const TStringNomFitxEnviar& file : job_.attachments) Add(job_.files, file, file.destino);
+        }
         return answer == ANSWER_Yes || answer == ANSWER_No;
     }
 

@@ -2,6 +2,7 @@
 #include "view/commands/FileCommands.h"
 
 #include <filesystem>
+#include <set>
 
 #include "base/FolderServices.h"
 #include "base/TRegistra.h"
@@ -232,12 +233,25 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     if (failed.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[648], failed), MB_Error);
 }
 
+// What is open and changed of the files that are attached to it.
+VectorP<TElementoGPS> ChangedAttachments(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    VectorS<TStringNomFitx> own, attached;
+    e.Lista_Todos_Archivos(own, attached);
+    std::set<std::string> names;
+    for (const TStringNomFitx& name : attached) names.insert(ResolvedPath(name));
+    VectorP<TElementoGPS> changed(10, 10, false);
+    if (!names.empty()) view.Datos().Obten_Modificados(changed);
+    for (int i = changed.Numero(); i-- > 0;)
+        if (!names.contains(ResolvedPath(changed[i].nombre))) changed.Elimina(i);
+    return changed;
+}
+
 bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
     if (e.Tipo() != OBJ_Multiple) return EnsureObjSaved(view, e);
     view.Tool<Removals>().Finish();
-    VectorP<TElementoGPS> unsaved(10, 10, false);
+    VectorP<TElementoGPS> unsaved = ChangedAttachments(view, e);
     for (TElementoGPS* file : EachOf(e))
-        if (!file->SavedOk()) unsaved.Anyade(file);
+        if (!file->SavedOk() && unsaved.Busca_Numero(file) < 0) unsaved.Anyade(file);
     if (!unsaved.Numero()) return true;
     ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
     view.SaveFiles(unsaved);
@@ -324,7 +338,7 @@ bool IsForced(const char* param) { return std::strstr(param, "/force=1"); }
 
 bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     view.Tool<Removals>().Finish();
-    if (file.SavedOk()) return true;
+    if (file.SavedOk()) return EnsureAttachedSaved(view, file), true;
     ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
     // A name that is still to be chosen is proposed as one that phones and other programs read.
     const TStringNomFitx own = file.nombre;
@@ -334,7 +348,15 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
         file.nombre = gpx;
     const bool saved = view.SaveFile(file) && file.SavedOk();
     if (!saved && file.nombre == gpx) file.nombre = own;
+    if (saved) EnsureAttachedSaved(view, file, true);
     return saved;
+}
+
+void EnsureAttachedSaved(TVisor_VarnoGPS& view, TElementoGPS& e, bool isTold) {
+    const VectorP<TElementoGPS> changed = ChangedAttachments(view, e);
+    if (!changed.Numero()) return;
+    if (!isTold) ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
+    view.SaveFiles(changed);
 }
 
 TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {

@@ -194,12 +194,18 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
     const CompleteEdit complete(view_.Datos().undo, track);
     const auto [begin, end] =
         removed > added ? WithNewPlaces(track, first, first + removed) : std::pair(first, first + removed);
-    const double speed = SteadySpeed(track);
+    const double steady = SteadySpeed(track);
+    // What is drawn on to a recording, at either end, took time, too.
+    const bool isMissed =
+        steady <= 0 && !removed && IsRecorded(track) && (!first || first == track.NumeroPuntos());
+    const double speed = isMissed ? track.Distancia_Total() / track.Duracion() : steady;
+    const double recordedFrom = isMissed ? track.puntos[0].Temps.segs : 0;
     Remember(
-        std::make_unique<PointRange>(track, begin, end - begin, end - begin - removed + added, speed > 0));
+        std::make_unique<PointRange>(track, begin, end - begin, end - begin - removed + added, steady > 0));
     edit();
     if (speed > 0 && track.NumeroPuntos())
         Retime(track, std::max(first - 1, 0), std::min(first + added, track.NumeroPuntos() - 1), speed);
+    if (isMissed && !first) ShiftTimes(track, 0, recordedFrom - track.puntos[added].Temps);
     view_.Modificado_Objetos(false, &track);
     return true;
 }

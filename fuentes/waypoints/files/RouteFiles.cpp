@@ -262,6 +262,10 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
         return Fail(error,
                     "VarnoGPS cannot save routes in the OZI original format. To save in VarnoGPS format, "
                     "select 'Save Route As'");
+    if (KeptGpx(*this, "name") && !GivenGpxName(*this, nombre).strlen()) {  // renamed within its file
+        const DString name = NameInGpx(*this, nombre);
+        ForgetGpxName(*this), KeepGpxName(*this, name);
+    }
     const TStringNomFitx former = std::exchange(nombre, file);  // the name is written into the file
     const bool saved = file.es_extension("GPX") ? Guarda_GPX(file, error, monitor)
                        : !rte                   ? UnknownFormat(file, error)

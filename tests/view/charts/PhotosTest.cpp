@@ -167,6 +167,25 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "loose.jpg");
 }
 
+TEST_F(Photos, ThoseThatAreSentAlongAreSavedFirst) {
+    Photo("trip/a.jpg"), Photo("trip/b.jpg");
+    TFotos& folder = Folder();
+    TBalizas& list = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    list[0].CreateContenedor()->Anyade_Archivo(folder.ElemN(0)->nombre, nullptr, TipoCont_Default);
+    list.TeModifique();
+    document->selection.elems.Anyade(&list);
+    for (TElementoGPS* sent :
+         {static_cast<TElementoGPS*>(&list), static_cast<TElementoGPS*>(&document->selection)}) {
+        messages.clear();
+        TPuntoCoord place = Place(2, sent == &list ? 41 : 42);
+        for (const int i : {0, 1}) folder.ElemN(i)->Desplaza_a(place, -1, DESPL_Normal);
+        view->Ejecuta_Comanda_Obj(CMD_SendToFolder, sent, false, (raiz / "card").c_str());
+        EXPECT_EQ(messages.size(), sent == &list ? 1u : 2u);  // the second also asks whether to replace
+        EXPECT_EQ(Exiftool("-n -s3 -GPSLatitude", raiz / "card/trip/a.jpg"), sent == &list ? "41\n" : "42\n");
+    }
+    EXPECT_TRUE(folder.ElemN(1)->Modificado());
+}
+
 TEST_F(Photos, TakenOutOfTheirFolderOrPlacedByAWaypointTheyComeBack) {
     Config->Fotos.Abre_Subdirectorios_Fotos = true;
     Photo("trip/a.jpg", placed);

@@ -114,12 +114,13 @@ TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     Put(docs / "photos/hut.jpg", "hut");
     Put(docs / "day.gpx",
         "<gpx version='1.1'><wpt lat='41' lon='2'><extensions><varnogps "
-        "xmlns='urn:varnogps:entered'>a photos/hut.jpg,0</varnogps></extensions></wpt>"
+        "xmlns='urn:varnogps:entered'>a photos/hut.jpg,0\na huts.wpt,0</varnogps></extensions></wpt>"
         "<rte><name>plan</name><rte" +
             points + "<rte" + more + "</rte><trk><trkseg><trk" + points + "<trk" + more +
             "</trkseg></trk></gpx>");
     Unit& unit = *Scanned();
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
+    AddWaypoint(Show<TBalizas>(SavedWaypoints("huts.wpt")), "New", 2, 41);
     view->Abre_Archivo((docs / "day.gpx").c_str(), nullptr, nullptr, OPEN_MakeVisible);
     ASSERT_EQ(document->Tracks().Numero(), 2);
     for (TVolGPS& track : document->Tracks()) document->selection.elems.Anyade(&track);
@@ -128,7 +129,9 @@ TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     EXPECT_EQ(Text(data / "day.gpx"), Text(docs / "day.gpx"));
     EXPECT_EQ(Text(data / "walk.trk"), Text(docs / "walk.trk"));
     EXPECT_EQ(Text(data / "photos/hut.jpg"), "hut");
-    EXPECT_THAT(messages, ElementsAre(HasSubstr("photos/hut.jpg"), "It has been copied."));
+    EXPECT_THAT(Text(data / "huts.wpt"), HasSubstr("New"));
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("photos/hut.jpg"), "The file has to be saved first.",
+                                      "It has been copied."));
 
     auto& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
     for (TElementoGPS* e : {static_cast<TElementoGPS*>(&walk), static_cast<TElementoGPS*>(&waypoints[0])})
