@@ -176,10 +176,11 @@ TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
         EXPECT_TRUE(live.Poll());
         return live.Fix();
     };
-    const TDatosGPSActual& fix = after(Sentence("SDDBT,4.9,f,1.5,M,0.8,F") + Sentence("SDDPT,1.5,0.4,") +
+    const std::string plainDepth = Sentence("SDDBT,4.9,f,1.5,M,0.8,F");
+    const TDatosGPSActual& fix = after(plainDepth + Sentence("SDDPT,1.5,0.4,") + plainDepth +
                                        Sentence("SDMTW,,C") + Sentence("WIMWV,90.0,R,36.0,K,A") +
                                        Sentence("WIMWV,90.0,T,20.0,N,V") + Sentence("HEHDT,180.0,T"));
-    EXPECT_FLOAT_EQ(fix.Profundidad, 1.5f);
+    EXPECT_FLOAT_EQ(fix.Profundidad, 1.9f);  // from the surface
     EXPECT_FLOAT_EQ(fix.Viento_Rel_Vel, 10);
     EXPECT_NEAR(fix.Viento_Rel_Ang, M_PI / 2, 1e-6);
     EXPECT_TRUE(fix.Hay_Profundidad && fix.Hay_Viento_Rel && fix.Hay_Rumbo_Proa);

@@ -277,7 +277,7 @@ TEST_F(TestElemsIO, AsksOnceAboutAllThatNeedAnotherName) {
         a.bits.nuevo = b.bits.nuevo = true;
         reply = answer;
         messages.clear();
-        EXPECT_EQ(ElemsIO.Guarda_Elementos(lista, true), answer != ANSWER_Cancel);
+        EXPECT_EQ(ElemsIO.Guarda_Elementos(lista, true), answer == ANSWER_Yes);
         ASSERT_EQ(messages.size(), 1u);
         EXPECT_THAT(messages[0], HasSubstr("\r\na.trk\r\nb.trk\r\n"));
         EXPECT_FALSE(c.bits.modificado);

@@ -163,11 +163,16 @@ TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {
     const TPolilineaCoords& arrow = *(*route.roadPath)[1].geometry;
     EXPECT_LT(Distancia(arrow.puntos[0], At({0, -30})), 1);
     EXPECT_LT(Distancia(arrow.puntos[arrow.puntos.Numero() - 4], At({38, 0})), 1);
-    std::vector<std::pair<float, bool>> warnings;
-    for (const TAvisoProximidad& warning : turn.Contenedor->avisos)
-        warnings.emplace_back(warning.distancia, warning.indicador);
-    EXPECT_THAT(warnings,
-                ElementsAre(std::pair(600.f, false), std::pair(300.f, true), std::pair(60.f, false)));
+    for (const auto& [vehicle, near] :
+         {std::pair(VEHICLE_Car, 60.f), {VEHICLE_Bicycle, 48.f}, {VEHICLE_Foot, 12.f}}) {
+        Config->TiempoReal.Vehicle_Type = vehicle;
+        ASSERT_TRUE(Find(Spot(0, -650.5), Spot(300, 0)));
+        std::vector<std::pair<float, bool>> warnings;
+        for (const TAvisoProximidad& warning : route[1].Contenedor->avisos)
+            warnings.emplace_back(warning.distancia, warning.indicador);
+        EXPECT_THAT(warnings,
+                    ElementsAre(std::pair(600.f, false), std::pair(300.f, true), std::pair(near, false)));
+    }
 }
 
 TEST_F(Guidance, MotorwaysAreLeftWithAWordAndJoinedWithout) {

@@ -1064,6 +1064,32 @@ TEST_F(Driving, ARepeatedInstructionTellsHowFarItIs) {
     EXPECT_LT(said.find("after.mp3"), said.find("turnright.mp3")) << said;
 }
 
+TEST_F(Driving, OnFootTheWordsComeAtTheCorner) {
+    for (const bool walks : {false, true}) {
+        SCOPED_TRACE(walks);
+        Run(walks ? CMD_OnFootOnStreets : CMD_ByCarOnRoads);
+        const double speed = walks ? 1.4 : 10;
+        Stand({0, 10}), Go({0, 50}, speed);
+        Moving_Map_Goto_Coords(*view, At({80, 500}), "Shop");
+        ASSERT_TRUE(Own().Ruta_Nav);
+        Go({0, 350}, speed);
+        const auto heard = [](const auto& act) {
+            const size_t before = ProgramLog().size();
+            act();
+            const std::string said = ProgramLog().substr(before);
+            return [said](const char* word) { return said.find(word) != std::string::npos; };
+        };
+        const auto early = heard([&] { Go({0, 440}, speed); });
+        const auto repeated = heard([&] { Run(CMD_RepeatInstruction); });
+        const auto late = heard([&] { Go({8, 485}, speed); });  // on the pavement
+        EXPECT_EQ(early("turnright.mp3"), !walks);
+        EXPECT_EQ(early("then.mp3"), !walks);
+        EXPECT_EQ(repeated("after.mp3"), walks);
+        EXPECT_EQ(late("turnright.mp3"), walks);
+        EXPECT_FALSE(late("then.mp3"));
+    }
+}
+
 TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
     Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
     ASSERT_TRUE(Own().Ruta_Nav);

@@ -95,14 +95,14 @@ bool NmeaStream::ReadInstrument(TDatosGPSActual& fix, bool& complete) {
     return read;
 }
 
-// Of a boat with both, the depth below the transducer is taken, so that it doesn't jump to and fro.
+// Of a boat with both, only the depth with the offset is taken, so that it doesn't jump to and fro.
 bool NmeaStream::ReadDepth(TDatosGPSActual& fix) {
-    if (sentence_.kind.View() == "DBT") {
-        if (!sentence_.Lee_Punto_Sonda_DBT(fix.Profundidad)) return false;
-        plainDepth_ = GetTickCountAdvD();
-        return true;
-    }
-    return (plainDepth_ <= 0 || IsOld(plainDepth_)) && sentence_.Lee_Profundidad_DPT(fix.Profundidad);
+    if (sentence_.kind.View() == "DBT")
+        return (depthWithOffset_ <= 0 || IsOld(depthWithOffset_)) &&
+               sentence_.Lee_Punto_Sonda_DBT(fix.Profundidad);
+    if (!sentence_.Lee_Profundidad_DPT(fix.Profundidad)) return false;
+    depthWithOffset_ = GetTickCountAdvD();
+    return true;
 }
 
 bool NmeaStream::ReadValues(TDatosGPSActual& fix, bool& complete) {

@@ -62,7 +62,7 @@ private:
     bool lastWasInstrument_ = false;
     double toldAlone_ = 0;                        // tick count: OnlyInstrumentsTalk was true
     std::array<double, kValues.size()> heard_{};  // tick counts; 0: not from this stream
-    double plainDepth_ = 0;                       // tick count: the last one without an offset
+    double depthWithOffset_ = 0;                  // tick count: the last one
     std::map<std::string, Cycle> cycles_;         // of GSV sentences, by talker
     unsigned activeTick_ = 0;                     // of the last GSA sentence
 };

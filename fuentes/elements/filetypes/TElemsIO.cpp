@@ -474,7 +474,7 @@ bool TElemsIO::SaveEach(VectorP<TElementoGPS>& list, const std::function<bool(TE
         if (answer == ANSWER_Yes && next.file) saveOne(*next.file, SaveBeside);
         if (answer == ANSWER_None && next.element) saveOne(*next.element, save);
     }
-    ok &= answer != ANSWER_Cancel;
+    ok &= answer == ANSWER_Yes || answer == ANSWER_None;  // else the program mustn't end
     MessageBoxIO2(ok, FirstLines(failures));
     return ok;
 }

@@ -10,6 +10,7 @@
 #include "geo/projections/TProyeccion.h"
 #include "geocoding/TGeoCode.h"
 #include "navigation/mobile/MobileParts.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -489,8 +490,10 @@ void TDatosMovilMovingMap::CountOffRoute(bool off) {
 
 void TDatosMovilMovingMap::Sonido_Siguiente_Maniobra(bool now) {
     TBaliza* const next = WaypointAhead();
-    if (next && Dist_A_Ruta >= 0 && Dist_A_Ruta < kOnTheLine && Indice_Ruta > 0.001f)
-        Alarma_Pasando_Baliza(*next, now, Dist_Siguiente);
+    if (!next || Dist_A_Ruta < 0 || Dist_A_Ruta >= kOnTheLine || Indice_Ruta <= 0.001f) return;
+    // The way from the pavement to the line, or a poor fix, would outweigh the few metres of a walker.
+    const double beside = Dist_A_Ruta - AtPaceOfTravel(Dist_A_Ruta);
+    Alarma_Pasando_Baliza(*next, now, std::max(Dist_Siguiente - beside, 0.0));
 }
 
 // What is left of a training. True: that is a time.

@@ -9,6 +9,7 @@
 
 namespace {
 
+// A driver's distances.
 constexpr double kAtTheTurn = 100;       // nearer than this no distance is spoken
 constexpr double kFollowsClosely = 250;  // the next manoeuvre is told with this one
 constexpr double kFollowsAtOnce = 100;   // there is no time to tell it by itself
@@ -135,8 +136,9 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     bool near = false;
     float warnedAt = float(distance);
     if (!now && (!attached || !attached->Avisar_Proximidad(warnedAt, near, Velocidad))) return;
-    if (warnedAt > kAtTheTurn) GetDistanceSounds(warnedAt, sounds);
+    if (warnedAt > AtPaceOfTravel(kAtTheTurn)) GetDistanceSounds(warnedAt, sounds);
     distance = std::min<double>(distance, warnedAt);  // it comes early, the faster the earlier
+    const bool atTheTurn = distance <= AtPaceOfTravel(kAtTheTurn);
 
     TStringNomFitx own = SoundOf(waypoint);
     if (const bool isBehind = now && WaypointAhead() && WaypointAhead(-1) == &waypoint;
@@ -145,9 +147,8 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     if (!own.strlen() && live.Change_Waypoint_Alarm) own = live.Nombre_Fitx_Alarma2.d_str();
     if (manoeuvre) {
         if (!GetNavigateSounds(manoeuvre, sounds, waypoint.SubCodigo)) return;
-        if (attached && distance <= kAtTheTurn) attached->ya_ejecutado = true;
-        if (manoeuvre == NAV_End && distance <= kAtTheTurn)
-            KelmLogger->LogJourneyEnd(live.Journey_Identifier);
+        if (attached && atTheTurn) attached->ya_ejecutado = true;
+        if (manoeuvre == NAV_End && atTheTurn) KelmLogger->LogJourneyEnd(live.Journey_Identifier);
     } else if (own.strlen()) {
         sounds.Anyade(own);
     } else {
@@ -155,7 +156,7 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     }
 
     TBalizasBase& all = *Ruta_Nav->waypoint_holder;
-    const double joined = near ? kFollowsClosely : onRoad && distance <= kAtTheTurn ? kFollowsAtOnce : 0;
+    const double joined = AtPaceOfTravel(near ? kFollowsClosely : onRoad && atTheTurn ? kFollowsAtOnce : 0);
     const int i = joined > 0 ? all.Busca(&waypoint) : -1;
     int next = i + 1;
     if (onRoad && all.Existe(next) && all[next].Codigo == NAV_RoundaboutExitTaken) next++;  // without words

@@ -210,11 +210,12 @@ private:
 // The farthest first. The flag asks to add what comes after the turn.
 std::vector<TAvisoProximidad> Warnings(const TRuta& route, int k) {
     constexpr float kFar = 800, kMiddle = 300, kRoomForBoth = 500, kNearWhenFast = 100, kNearWhenSlow = 60;
+    const bool fast = k > 0 && (*route.roadPath)[k - 1].leg.fast;
+    const float near = float(AtPaceOfTravel(fast ? kNearWhenFast : kNearWhenSlow));
     if (!k)
         return route[k].Codigo == NAV_Start ? std::vector<TAvisoProximidad>()
-                                            : std::vector<TAvisoProximidad>{{kNearWhenSlow, true}};
+                                            : std::vector<TAvisoProximidad>{{near, true}};
     const TBaliza& before = route[k - 1];
-    const float near = (*route.roadPath)[k - 1].leg.fast ? kNearWhenFast : kNearWhenSlow;
     const float leg =
         before.Polilinea ? before.Polilinea->longitud : float(Distancia(before.Coord, route[k].Coord));
     const float rounded = leg > 100 ? std::floor(leg / 100) * 100 : std::floor(leg);

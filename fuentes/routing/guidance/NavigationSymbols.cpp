@@ -6,6 +6,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "routing/search/TArbolCamino2.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizasBase.h"
 
@@ -172,6 +173,11 @@ bool GetNavigateSound(int symbol, TStringNomFitx& file) {
 
 bool IsNavigationSound(const TStringNomFitx& file) {
     return file.View().find(".tar/") != std::string_view::npos;
+}
+
+double AtPaceOfTravel(double metres) {
+    constexpr double kDriverInTownKmh = 25;
+    return metres * std::min(RoutingRules().topSpeedKmh / kDriverInTownKmh, 1.0);
 }
 
 bool GetNavigateSounds(int symbol, VectorS<TStringNomFitx>& files, int second) {
