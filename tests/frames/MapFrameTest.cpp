@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "charts/photos/TCjtoFotos.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
@@ -158,6 +160,21 @@ TEST_F(MapFrame, TheScaleBoxShowsAndTakesScales) {
             (box.*ask)();
         }
     EXPECT_THAT(chosen, testing::ElementsAre(10, 0.05f, 0.5));
+}
+
+TEST_F(MapFrame, ATrackThatIsRenamedWithinItsFileTakesItsNameAlong) {
+    const std::string name = folder + "days.gpx",
+                      point = "<trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(name) << "<gpx version='1.1'><trk><name>Day 1</name>" + point + "<trk><name>Day 2</name>" +
+                               point + "</gpx>";
+    TElementoGPS* const days = view->Abre_Archivo(name.c_str());
+    ASSERT_TRUE(days && days->Numero() == 2);
+    InForm<TForm_InputDialog>([](auto& form) { form.EditRespuesta->Text = "Pass", Press(form, "BotOk"); });
+    view->Ejecuta_Comanda_Obj(CMD_Rename, days->ElemN(0));
+    DString error;
+    ASSERT_TRUE(days->ElemN(0)->GravateComo((folder + "own.gpx").c_str(), error, nullptr, nullptr));
+    EXPECT_THAT((std::stringstream() << std::ifstream(folder + "own.gpx").rdbuf()).str(),
+                testing::HasSubstr("<name>Pass<"));
 }
 
 TEST_F(MapFrame, AnEdgePansAndKeepsTheTool) {

@@ -13,6 +13,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/EachOf.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/lifetime/RefElemento.h"
@@ -34,6 +36,7 @@
 #include "view/files/ElementFiles.h"
 #include "view/files/Saving.h"
 #include "view/terrain/SlowJob.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizasBase.h"
@@ -173,11 +176,17 @@ void Click_Command_Popup_Archivo_FileExplorer(CommandCall& call) {
 void Click_Command_Popup_Archivo_Renombrar(CommandCall& call) {
     TElementoGPS& e = *call.element;
     DString name = e.nombre.nom_fitx_sinext();
+    TValCampo title;
+    const bool hasTitle = !e.IsFile() && e.Campo_Global_Editable(CAMPO_TrackTitle) &&
+                          e.Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, true);
+    if (hasTitle && title.texto.strlen()) name = title.texto;
     // "New name"
     if (!MayDelete(e) || !Execute_Dialog_Input(PtrIdiomaDef->Vuelos[209], PtrIdiomaDef->ProgramName(), name))
         return;
     call.view.Tool<Removals>().Finish();
-    if (call.view.Datos().Renombra_Elemento(&e, name))
+    if (TValCampo typed(0, name, nullptr); hasTitle)  // by which one knows it within its file
+        ChangeField(&call.view.Datos(), e, CAMPO_TrackTitle, typed);
+    else if (call.view.Datos().Renombra_Elemento(&e, name))
         RegistraComun(DString("---> Rename Element : ") << e.nombre);
     call.view.Modificado_Objetos(false, nullptr);
 }

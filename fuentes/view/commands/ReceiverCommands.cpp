@@ -1,6 +1,8 @@
 // The commands that find a GPS, and exchange tracks, waypoints and routes with it.
 #include "view/commands/ReceiverCommands.h"
 
+#include <fstream>
+
 #include "StorageElements/TListStorageElements.h"
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "base/threads/TProcesosLentos.h"
@@ -78,16 +80,37 @@ bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
            holds(kept.puntos[count - 1]);
 }
 
-// Among the tracks' files, whose names tell the day.
-std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TStringNomFitx>& files) {
-    DString day, dayFirst, error;
-    received.Hora__Salida_Local().A_Str_aaaa_mm_dd(day);
-    received.Hora__Salida_Local().A_str_dd_mm_aaaa(dayFirst);
-    for (const TStringNomFitx& file : files) {
-        const DString name = file.nom_fitx_ext();
-        if (name.strstr(day) < 0 && name.strstr(dayFirst) < 0) continue;
+struct TrackFile {
+    TStringNomFitx name;
+    std::string head;
+};
+
+std::vector<TrackFile> ListTrackFiles() {
+    constexpr size_t kTellsTheDay = 16384;  // bytes
+    std::vector<TrackFile> files;
+    WalkFolder(Config->GetDirVuelos(), true, false, [&](const TStringNomFitx& file, bool isFolder) {
+        if (isFolder) return false;
+        TrackFile& next = files.emplace_back(file, std::string(kTellsTheDay, 0));
+        std::ifstream in(file.c_str(), std::ios::binary);
+        in.read(next.head.data(), std::streamsize(kTellsTheDay));
+        next.head.resize(size_t(in.gcount()));
+        return false;
+    });
+    return files;
+}
+
+std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TrackFile>& files) {
+    DString days[3], error;  // as GPX, TRK and IGC files have them
+    received.Hora__Salida().A_Str_aaaa_mm_dd(days[0]);
+    received.Hora__Salida().A_Str_dd_mmm_aa(days[1]);
+    received.Hora__Salida().A_Str_dd_mm_aa(days[2]);
+    for (const TrackFile& file : files) {
+        const auto tellsIt = [&](const DString& day) {
+            return file.head.find(day.View()) != std::string::npos;
+        };
+        if (std::ranges::none_of(days, tellsIt)) continue;
         auto kept = std::make_unique<TVolGPS>();
-        if (kept->Lee(file, error) && HoldsOnlyPointsOf(*kept, received)) return kept;
+        if (kept->Lee(file.name, error) && HoldsOnlyPointsOf(*kept, received)) return kept;
     }
     return nullptr;
 }
@@ -95,11 +118,7 @@ std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<
 // Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
 // last that has come, or was open.
 TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
-    std::vector<TStringNomFitx> files;
-    WalkFolder(Config->GetDirVuelos(), true, false, [&](const TStringNomFitx& file, bool isFolder) {
-        if (!isFolder) files.push_back(file);
-        return false;
-    });
+    const std::vector<TrackFile> files = ListTrackFiles();
     TVolGPS* last = nullptr;
     for (int i = firstReceived; i < tracks.Numero(); i++) {
         last = &tracks[i];

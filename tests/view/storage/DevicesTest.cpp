@@ -244,7 +244,7 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     run(1);
     EXPECT_EQ(receive(), "u");
     EXPECT_EQ(receive(), "u") << "it is still open";
-    const TStringNomFitx name = tracks[0].nombre;
+    const TStringNomFitx name = (std::string(Config->GetDirVuelos()) + "long run.gpx").c_str();
     ASSERT_TRUE(tracks[0].GravateComo(name, error)) << error.c_str();
     tracks[0].TeGuarde();
     run(2);
