@@ -14,11 +14,14 @@ RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const>
 
 void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
     const auto add = [&](TBaliza& waypoint, bool named) {
-        // A text that is wider than the window is cut anyway.
-        named = named && waypoint.MarkAround(view.idc, true).Ancho() < view.idc.GetClientRect().Ancho();
+        constexpr int kLongest = 4;  // of the window: a whole sentence would leave little room for the map
+        const int window = view.idc.GetClientRect().Ancho();
+        const bool described = waypoint.MarkAround(view.idc, true).Ancho() < window / kLongest;
+        // A name that is wider than the window is cut anyway.
+        named = named && waypoint.MarkAround(view.idc, true, false, described).Ancho() < window;
         if (waypoint.bits.visible)
-            marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named),
-                              waypoint.MarkAround(view.idc, named, true)});
+            marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named, false, described),
+                              waypoint.MarkAround(view.idc, named, true, described)});
     };
     if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return add(*waypoint, true);
     if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e)) {

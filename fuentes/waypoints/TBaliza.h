@@ -112,7 +112,7 @@ public:
     bool IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance);  // 0 on it, else |dx| + |dy|
     // Its symbol and, when that shows, its name, as they lie around its place. `moved`: with the room at both
     // sides to which the name goes when another is in its way.
-    TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false);
+    TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false, bool described = true);
     bool VisibleNivZoom(double pixelsPerMetre) const;
     // `hideFound`: unless it is a geocache that the user has found
     bool IsShown(double pixelsPerMetre, bool hideFound) const;

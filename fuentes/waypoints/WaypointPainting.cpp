@@ -355,8 +355,8 @@ void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(kSmallStockFont); }
 
 // ---- On the map
 
-TRectIG TBaliza::MarkAround(IDCcoord& dc, bool named, bool moved) {
-    const Layout l = LayOut(*this, dc, {0, 0}, named, named, 0);
+TRectIG TBaliza::MarkAround(IDCcoord& dc, bool named, bool moved, bool described) {
+    const Layout l = LayOut(*this, dc, {0, 0}, named, named && described, 0);
     if (!l.label.strlen()) return l.symbolBox;
     if (!l.symbolShown) return l.labelBox;
     TRectIG all = l.symbolBox;
@@ -468,13 +468,23 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
             }
             bool placed = hasRoom(l, l.labelBox) || selected;
             if (!placed) moved.push_back(waypoint);
-            for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
-                if (placed || !l.symbolShown) break;
-                const TRectIG box =
-                    Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
-                if (!(placed = hasRoom(l, box))) continue;
-                l.labelBox = box;
-                sidesOfMovedNames[waypoint] = side;
+            for (const bool described : {true, false}) {  // the name matters more
+                if (placed) break;
+                if (!described) {
+                    l = LayOut(*waypoint, dc, at, true, false, selection);
+                    if (!l.label.strlen()) break;
+                    placed = hasRoom(l, l.labelBox);
+                }
+                for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
+                    if (placed || !l.symbolShown) break;
+                    const TRectIG box = Posiciona_Rect_Texto(side, l.symbolAt,
+                                                             {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
+                    // Out there one would read only the end of the note.
+                    if (described && !dc.continued && box.left < dc.GetClientRectV().left) continue;
+                    if (!(placed = hasRoom(l, box))) continue;
+                    l.labelBox = box;
+                    sidesOfMovedNames[waypoint] = side;
+                }
             }
             if (!placed) continue;
             if (const int labels = dc.labels.Numero(); labels > 0 && dc.labels[labels - 1] == l.labelBox) {

@@ -61,6 +61,14 @@ TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
         EXPECT_GT(Pixel((*waypoints)[1].Coord).y - Pixel((*waypoints)[0].Coord).y, window.Alto() / 3);
     }
 
+    waypoints->ClearWaypoints();  // a sentence may be cut, not the map
+    for (const double lon : {2.0, 2.5})
+        AddWaypoint(*waypoints, "Inn", lon, 41.2)
+            .SetSubString(TBaliza::Description, "Good fish and a fine view, but closed on each Monday");
+    waypoints->TeModifique();
+    fits[1]();
+    EXPECT_GT(Pixel((*waypoints)[1].Coord).x - Pixel((*waypoints)[0].Coord).x, window.Ancho() * 3 / 4);
+
     waypoints->ClearWaypoints();
     AddWaypoint(*waypoints, std::string(500, 'x').c_str(), 2, 41);  // can't be seen whole anywhere
     waypoints->TeModifique();

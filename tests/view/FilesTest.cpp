@@ -1040,6 +1040,25 @@ TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
     }
 }
 
+TEST_F(ViewFiles, AColourThatWasSavedAfterTheWorkspaceStays) {
+    const TColorIG red(0xFF), blue(0xFF0000);
+    for (const bool later : {false, true}) {
+        Start();
+        auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
+        walk.color = blue;
+        const auto keep = [&] { EXPECT_TRUE(view->Guarda_Perfil((docs / "trip.cjt").c_str(), error)); };
+        if (later) keep();
+        walk.color = red;
+        ASSERT_TRUE(walk.GravateComo(TStringNomFitx(walk.nombre), error)) << error.c_str();
+        walk.color = blue;
+        if (!later) keep();
+        Start();
+        view->Abre_Archivo((docs / "trip.cjt").c_str(), nullptr, "/mayrun");
+        ASSERT_EQ(document->Tracks().Numero(), 1);
+        EXPECT_EQ(document->Tracks()[0].color, later ? red : blue);
+    }
+}
+
 TEST_F(ViewFiles, AWorkspaceKeepsFilesThatItCouldNotOpen) {
     const std::filesystem::path stick = docs / "stick", drawer = docs / "drawer", gpx = docs / "c.gpx";
     Launch();

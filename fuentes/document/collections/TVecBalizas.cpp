@@ -154,8 +154,8 @@ TBalizas* TVecBalizas::BalizasUserC() {
 TBalizas* TVecBalizas::BalizasUserA(DString& message) {
     if (!Existe(0) || Active()) return Abre_Baliza_Active();
     if (Config->Balizas.Use_Active_WPT_File) {
-        message = PtrIdiomaDef->Menu[327];  // "New waypoints go into %s"
-        message.Sustituye("%s", Abre_Baliza_Active()->nombre.nom_fitx_ext());
+        message = PtrIdiomaDef->Menu[327];                      // "New waypoints go into %s"
+        message.Sustituye("%s", Abre_Baliza_Active()->nombre);  // others may have that name elsewhere
     } else {
         Set_Active(&list[0]);
     }

@@ -140,10 +140,19 @@ static void ProposeProjection(TElementoGPS& e, bool table) {
     ProyeccionExport.SetZonaOptima(place.Centro());
 }
 
+static bool IsInSet(const TElementoGPS& e) {
+    return e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile();
+}
+
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& fresh,
                                      ETipoArchivo type, const char* title, ESubtipoArchivo& subtype) {
     fresh = e.Get_Nom_Guardar_Como();
     if (type == TA_None) type = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
+    if (IsInSet(e)) {  // it may bear the name of the file in which it lies with others
+        TElementoGPS* root = &e;
+        while (root->padre) root = root->padre;
+        fresh = UnusedName(*root, NameInDialog(type, fresh), &e);
+    }
     DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(type, fresh, GNA_Guardar, t, nullptr, nullptr, &subtype)) return false;
@@ -174,7 +183,7 @@ DString LossText(const TStringNomFitx& file, const DString& lost) {
 
 // A part of a track or list is an export; so may a map be that is written smaller.
 static bool IsOfOwnKind(const TElementoGPS& e, const TStringNomFitx& own, const TStringNomFitx& file) {
-    const bool isInSet = e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile();
+    const bool isInSet = IsInSet(e);
     const TStringNomFitx& holder = isInSet ? e.padre->nombre : own;
     return file == own ||
            ((isInSet || e.IsFile()) && e.Tipo() != OBJ_Map && file.es_extension(holder.extension()));

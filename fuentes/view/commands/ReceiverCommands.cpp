@@ -116,21 +116,24 @@ std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<
 }
 
 // Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
-// last that has come, or was open.
+// latest, to be shown.
 TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
     const std::vector<TrackFile> files = ListTrackFiles();
-    TVolGPS* last = nullptr;
+    TVolGPS* latest = nullptr;
     for (int i = firstReceived; i < tracks.Numero(); i++) {
-        last = &tracks[i];
+        TVolGPS* run = &tracks[i];
         int open = 0;
-        while (open < firstReceived && !HoldsOnlyPointsOf(tracks[open], *last)) open++;
+        while (open < firstReceived && !HoldsOnlyPointsOf(tracks[open], *run)) open++;
         std::unique_ptr<TVolGPS> kept;
-        if (open == firstReceived && !(kept = ReadKeptRun(*last, files))) continue;
-        tracks.list.Elimina(i--);
-        last = kept ? kept.get() : &tracks[open];
-        if (kept) tracks.Anyade_Trk(*kept.release(), ++i);
+        if (open == firstReceived) kept = ReadKeptRun(*run, files);
+        if (kept || open < firstReceived) {
+            tracks.list.Elimina(i--);
+            run = kept ? kept.get() : &tracks[open];
+            if (kept) tracks.Anyade_Trk(*kept.release(), ++i);
+        }
+        if (!latest || latest->Hora__Salida() < run->Hora__Salida()) latest = run;
     }
-    return last;
+    return latest;
 }
 
 void Click_Command_Comm_Bajar_Track(CommandCall& call) {

@@ -242,8 +242,7 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
     int answer = ANSWER_No;
-    const auto isRecorded = [](const TVolGPS* track) { return IsRecorded(*track); };
-    const bool dated = std::ranges::all_of(order, isRecorded);
+    const bool dated = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha);
     if (dated) {
         DString question = PtrIdiomaDef->Vuelos[21907];  // "Join the tracks in the order of their times?"
         constexpr size_t kMostNamed = 10;
@@ -258,7 +257,8 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     }
     if (answer != ANSWER_Yes && answer != ANSWER_No) return;
     // The first one keeps its direction: a recorded one, whose times would be wrong.
-    if (!dated) std::ranges::stable_partition(order, isRecorded);
+    if (!dated)
+        std::ranges::stable_partition(order, [](TVolGPS* track) { return !track->Track_sin_Fecha(); });
     const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
