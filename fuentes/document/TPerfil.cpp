@@ -222,12 +222,13 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
     }
     Revisa_Relativos(name);
     CheckView();
-    for (TFitxPerfil& track : tracks) {
-        std::error_code unknown;
-        const auto saved = std::filesystem::last_write_time(track.name.c_str(), unknown);
-        if (unknown || saved <= std::filesystem::last_write_time(name.c_str(), unknown)) continue;
-        track.colour = "", track.memberColours.clear();  // the file knows newer ones
-    }
+    for (Files* const files : {&tracks, &sets})
+        for (TFitxPerfil& track : *files) {
+            std::error_code unknown;
+            const auto saved = std::filesystem::last_write_time(track.name.c_str(), unknown);
+            if (unknown || saved <= std::filesystem::last_write_time(name.c_str(), unknown)) continue;
+            track.colour = "", track.memberColours.clear();  // the file knows newer ones
+        }
     return true;
 }
 
