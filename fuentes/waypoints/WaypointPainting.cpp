@@ -471,8 +471,9 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
             for (const bool described : {true, false}) {  // the name matters more
                 if (placed) break;
                 if (!described) {
+                    const DString whole = l.label;
                     l = LayOut(*waypoint, dc, at, true, false, selection);
-                    if (!l.label.strlen()) break;
+                    if (!l.label.strlen() || l.label == whole) break;
                     placed = hasRoom(l, l.labelBox);
                 }
                 for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
