@@ -1136,6 +1136,18 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
     expectActive("read again");
 }
 
+TEST_F(ViewFiles, TheOwnListThatHadToTakeAnotherNameStaysTheOwnList) {
+    Launch();
+    TBalizas& own = *document->Balizas().BalizasUserC();
+    AddWaypoint(own, "Mine", 2, 41);
+    TStringNomFitx gpx = own.nombre;
+    gpx.Cambia_Ext("gpx");
+    ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(gpx, own));
+    ASSERT_TRUE(view->Clear_All_b(false));
+    EXPECT_EQ(document->BalizasUserA()->nombre, gpx);
+    EXPECT_EQ(document->BalizasUserA()->Numero(), 1);
+}
+
 TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {
     Launch();
     TBalizas& usual = *document->BalizasUserA();

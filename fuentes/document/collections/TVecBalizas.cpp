@@ -118,6 +118,14 @@ void TVecBalizas::LeaveActiveFileToSet() {
     Config->Balizas.Name_Active_WPT_File = next.nom_fitx_ext().c_str();
 }
 
+void TVecBalizas::KeepNameOfActive() const {
+    const TBalizas* const active = Active();
+    const TStringNomFitx usual = ActiveFileName();
+    if (active && !IsMemberOfSet(*active) && !(active->nombre == usual) && MismoPath(active->nombre, usual) &&
+        TFitxUtils::Verifica_Existencia_Archivo(active->nombre))
+        Config->Balizas.Name_Active_WPT_File = active->nombre.nom_fitx_ext().c_str();
+}
+
 TBalizas& TVecBalizas::OpenActiveFile(const TStringNomFitx& name) {
     auto file = std::make_unique<TBalizas>(this);
     DString error;

@@ -34,6 +34,9 @@ public:
     // For the next start, which opens the file of new waypoints: if a saved set has taken that one over, they
     // get another, or else its waypoints would be there twice.
     void LeaveActiveFileToSet();
+    // One beside the usual file takes its part also where no workspace tells so: it may have had to be saved
+    // under another name.
+    void KeepNameOfActive() const;
     // The active file, opened or made from the settings when needed. One that can't be read is kept under
     // another name, which the user is told.
     TBalizas* Abre_Baliza_Active();

@@ -67,7 +67,9 @@ void ShowDownload(CommandCall& call) {
 
 // Whether it is the same run, which the user may have shortened since.
 bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
-    constexpr double kSameSecond = 1, kSamePlace = 5;  // metres; formats round
+    // Formats round, but another device's recording of the same run has other places.
+    constexpr double kSameSecond = 1, kSamePlace = 1.5;  // metres
+    constexpr int kCompared = 20;
     const auto holds = [&](const TPuntVol& point) {
         return std::ranges::any_of(received.puntos, [&](const TPuntVol& other) {
             const vector2D apart = MetresBetween(other.Coord, point.Coord);
@@ -76,8 +78,10 @@ bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
         });
     };
     const int count = kept.NumeroPuntos();
-    return count > 1 && !received.sin_fecha && holds(kept.puntos[0]) && holds(kept.puntos[count / 2]) &&
-           holds(kept.puntos[count - 1]);
+    if (count < 2 || received.sin_fecha) return false;
+    for (int i = 0; i < kCompared; i++)
+        if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
+    return true;
 }
 
 struct TrackFile {

@@ -419,6 +419,7 @@ bool CloseAll(TVisor_VarnoGPS& view) {
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_ptr<TElementoGPS>>* changed) {
     TDatos_VarnoGPS& document = view.Datos();
     RegistraComun("Clear_All_2");
+    document.Balizas().KeepNameOfActive();
     EmptyMovingMap(view, closing);
     view.Tool<Removals>().Finish();
     view.Tool<BackgroundListing>().CancelAll();

@@ -564,6 +564,7 @@ static void AddOpenData(TDatos_VarnoGPS& document, TPerfil& workspace) {
 }
 
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    view.Datos().Balizas().KeepNameOfActive();
     // Should that copy's guidance be cut short, the next start needs what it has open.
     if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
     if (!Config->Windows.Cargar_Ultimos_Objetos) return {};
