@@ -1090,6 +1090,29 @@ TEST_F(Driving, OnFootTheWordsComeAtTheCorner) {
     }
 }
 
+TEST_F(Driving, AWalkerHearsOnceEachTimeThatHeGoesTheWrongWay) {
+    Run(CMD_OnFootOnStreets);
+    TAlarmaCampo& alarm = *Fleet().Busca_Alarma(CAMPO_NavDistanceToRoute);
+    alarm.repeatSeconds = 0, alarm.maximum = 1000;  // a new way comes before that
+    Moving_Map_Goto_Coords(*view, At({400, 500}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    const size_t before = ProgramLog().size();
+    const auto heard = [&](const std::vector<Spot>& way) {
+        for (const Spot& spot : way) Go(spot, 1.4), WaitForRouting();
+        const std::string log = ProgramLog().substr(before), sound = "offroute.wav";
+        int times = 0;
+        for (size_t at = 0; (at = log.find(sound, at)) != log.npos; at++) times++;
+        return times;
+    };
+    EXPECT_EQ(heard({{0, 200}, {8, 210}, {-8, 220}, {0, 210}, {0, 500}}), 0);
+    for (const double aside : {15, 0, 15, 0, 15, 0}) Stand({aside, 500});
+    EXPECT_EQ(heard({{0, 520}}), 0);
+    EXPECT_EQ(heard({{0, 550}}), 1);
+    EXPECT_EQ(heard({{0, 600}, {0, 700}}), 1);
+    EXPECT_EQ(heard({{0, 500}, {100, 500}}), 1);
+    EXPECT_EQ(heard({{50, 500}}), 2);  // back along the way
+}
+
 TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
     Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
     ASSERT_TRUE(Own().Ruta_Nav);

@@ -5,13 +5,16 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
+#include "elements/fields/Fields.h"
 #include "formats/TrackContent.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TKelmLogger.h"
+#include "navigation/services/TThreadPitidos.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/guidance/TRedMapaRutas.h"
 #include "routing/search/RouteRequests.h"
+#include "routing/search/TArbolCamino2.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 #include "view/CameraFollow.h"
@@ -49,6 +52,10 @@ struct GuidanceState {
     double restedAt = -1, wayThen = 0;        // from the stop, where he has rested near it
     bool keepsCourse = false;                 // that way begins as he was driving
     DString toldStop;                         // what the status bar says of it
+    struct WrongWay {
+        double wayBefore = -1, metres = 0;  // to the end, at the last fix; how much that has grown
+        bool told = false;
+    } wrongWay;
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -114,6 +121,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     view.Tool<GuidanceState>().stop = nullptr;
     view.Tool<GuidanceState>().lastMoved = {};
     view.Tool<GuidanceState>().restedAt = -1;
+    view.Tool<GuidanceState>().wrongWay = {};
     view.Tool<StatusTexts>().Withdraw(std::exchange(view.Tool<GuidanceState>().toldStop, ""));
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
@@ -506,6 +514,23 @@ bool HasLeftRoute(Mobile& mobile) {
            UtcNow() - mobile.Hora_Fuera_Ruta > Config->TiempoReal.Time_To_Recalc_OnRoad2;
 }
 
+// On foot the new way may lead back, and begins where he is: he never comes far enough from it for the alarm.
+void TellWrongWay(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    constexpr double kWrong = 30, kLongestStep = 20;  // metres; what changes by more is the route
+    constexpr float kStands = 0.5f;
+    GuidanceState::WrongWay& wrong = view.Tool<GuidanceState>().wrongWay;
+    const double step = mobile.Dist_Destino - std::exchange(wrong.wayBefore, mobile.Dist_Destino);
+    if (!(RoutingRules().options & ROUTE_OnFoot) || !mobile.Navegacion_Activada() ||
+        !mobile.Navegacion_Ruteada || mobile.Velocidad < kStands || std::abs(step) > kLongestStep)
+        return;
+    wrong.metres = std::clamp(wrong.metres + step, 0.0, kWrong);
+    if (wrong.metres == 0) wrong.told = false;
+    if (wrong.metres < kWrong || std::exchange(wrong.told, true)) return;
+    TAlarmaCampo* const alarm = Fleet(view).Busca_Alarma(CAMPO_NavDistanceToRoute);
+    if (alarm && alarm->maximumOn && alarm->soundOn && alarm->IsDue())
+        ThreadPitidos->Ejecuta_WAV(alarm->sound, WAV_Alarm);
+}
+
 // Who saves it all the same is asked for a name.
 void CountAsSaved(TRuta& route) {
     route.TeGuarde();
@@ -881,6 +906,7 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))
         AskForLaterStops(view, *line, mobile.Itinerario_Paso);
 
+    TellWrongWay(view, mobile);
     TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
     if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr;
         recalculated && (mobile.Ruta_Nav || recalculated->route_flag))  // else he has arrived meanwhile
