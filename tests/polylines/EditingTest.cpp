@@ -165,6 +165,14 @@ TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
         tour.Incluye_Polilinea_Dragada(across, view, from, Pixel(to.first, to.second), 0);
         EXPECT_EQ(SpotsOf(tour), shorter);
     }
+    // Round the start: all the rest would go.
+    const Spots square{{0, 0}, {200, 0}, {200, 200}, {0, 200}, {0, 0}};
+    TPolilineaCoords& walk = Line(square);
+    VectorP<vector3D> round_start;
+    for (const auto& [east, north] : Spots{{0, 100}, {-60, -60}, {90, -10}})
+        round_start.Anyade(new vector3D(Pixel(east, north).vec2D(), 0));
+    walk.Incluye_Polilinea_Dragada(round_start, view, -1, Pixel(100, 0), 0);
+    EXPECT_EQ(SpotsOf(walk), square);
 }
 
 TEST_F(Editing, InA3DViewAStrokeLiesOnTheHillsWhereItWasDrawn) {

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
+#include "geo/positions/Distances.h"
 #include "geo/projections/DateLine.h"
 #include "polylines/feature/ClosedAreas.h"
 #include "settings/TConfig.h"
@@ -151,6 +152,7 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
         Unifica_Poligonos(drawn, operation);
         return;
     }
+    const std::vector<TPuntoCoord> before(Vertices().begin(), Vertices().end());
     if (puntos.Numero() && vertex < 0 && stroke.Numero())
         vertex = MakeVertexAt(*this, TPointIG(stroke[0].vec2D()), dc);
     if (puntos.Numero() ? !puntos.Existe(vertex) : vertex != -1) return;
@@ -170,7 +172,17 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
         };
         reached = meant(reached, vertex);
         vertex = meant(vertex, reached);
+        const double whole = Longitud_Tramo(0, last),
+                     between = Longitud_Tramo(std::min(vertex, reached), std::max(vertex, reached));
         longitudes.reset();  // they will differ
+        // What leads past the start would take the place of all the rest.
+        double drawn = 0;
+        TPuntoCoord from, to;
+        for (int i = 1; i < stroke.Numero(); i++)
+            if (dc.cvar_inv_superf(TPointIG(stroke[i - 1].vec2D()), from) &&
+                dc.cvar_inv_superf(TPointIG(stroke[i].vec2D()), to))
+                drawn += std::max(Distancia(from, to), 0.0);
+        if (std::abs(whole - between - drawn) < std::abs(between - drawn)) return SetVertices(before);
     }
     if (reached >= 0 && reached == vertex) {  // a loop comes back to where it began
         const TPuntoCoord begin = puntos[vertex];
