@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -65,6 +66,9 @@ TEST(MovingMap, ARecordedLogHoldsWhatGpsdecodeReads) {
     std::string port;
     ASSERT_TRUE(
         RunningProgram::WaitUntil([&] { return bool(std::ifstream(log.string() + ".port") >> port); }));
+    // Once it is unplugged the program looks for it until it ends. Held open as long, its name isn't given to
+    // the device of another test.
+    ASSERT_GE(open(port.c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC), 0);
     RunningProgram program({}, "", {{"VARNOGPS_PORTS", port}});
     ASSERT_TRUE(program.WaitForWindows(1));
     std::this_thread::sleep_for(std::chrono::seconds(1));

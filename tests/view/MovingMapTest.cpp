@@ -81,7 +81,8 @@ protected:
     }
     void ConnectAndRecord() {
         Run(CMD_LiveGpsPosition), Run(CMD_StartRecording);
-        ASSERT_TRUE(Until([&] { return Own().Track_Grabacion; }, [&] { Send(1); }));
+        ASSERT_TRUE(Until([&] { return Own().Track_Grabacion; }, [&] { Send(1); }))
+            << testing::PrintToString(messages);
     }
     bool HasAll() { return Own().Ultimo_Fix.Hora.Segs1970() - now.Segs1970() >= sent - 2; }
 
