@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
-#include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
@@ -89,16 +88,12 @@ std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC
 // What is to be fitted in gets room for the symbols and names at its edges, and beside the legend of the
 // colours, which stands at the right.
 TRectCoord Framed(TVisor_VarnoGPS& view, const TRectCoord& given, const RoomForMarks& marks, bool northUp) {
-    constexpr double kAlmostNorth = 0.1, kMostOfView = 0.4;
+    constexpr double kAlmostNorth = 0.1;
     const double heading = northUp ? 0 : std::remainder(view.idc.Rumbo(), 2 * std::numbers::pi);
     if (view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return given;
-    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles())
-        return marks.Around(view.idc, given, kMargin, 0);
-    constexpr int kBeforePainting = 70;  // its usual width
-    const int legend = std::max(view.Tool<TGadgetEscalaColorVariable>().Width(), kBeforePainting);
-    const double share =
-        std::min(double(legend) / std::max(view.idc.GetClientRect().Ancho(), 1), kMostOfView);
+    const double share = ShareOfLegend(view, view.idc.GetClientRect().Ancho());
     const TRectCoord area = marks.Around(view.idc, given, kMargin, share);
+    if (share <= 0) return area;
     const TPuntoCoord west = area.ExtremoSW(), east = area.ExtremoNE();
     TPuntoCoord beyond = east;
     beyond.SetDegrees(east.Lon() + (east.Lon() - west.Lon()) * share / (1 - share), east.Lat());

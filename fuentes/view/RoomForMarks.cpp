@@ -1,8 +1,12 @@
 #include "view/RoomForMarks.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/photos/TFoto.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/WaypointTools.h"
@@ -98,4 +102,12 @@ TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& ar
         return area;
     southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
     return {southWest, northEast};
+}
+
+double ShareOfLegend(TVisor_VarnoGPS& view, int width) {
+    constexpr int kBeforePainting = 70;  // its usual width
+    constexpr double kMostOfView = 0.4;
+    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles()) return 0;
+    const int legend = std::max(view.Tool<TGadgetEscalaColorVariable>().Width(), kBeforePainting);
+    return std::min(double(legend) / std::max(width, 1), kMostOfView);
 }

@@ -29,3 +29,6 @@ private:
 
     std::vector<Mark> marks_;
 };
+
+// The part that the legend of the tracks' colours takes, at the right, of a picture so many pixels wide.
+double ShareOfLegend(TVisor_VarnoGPS& view, int width);

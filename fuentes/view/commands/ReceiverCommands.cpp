@@ -72,9 +72,9 @@ bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
     constexpr int kCompared = 20;
     const auto holds = [&](const TPuntVol& point) {
         return std::ranges::any_of(received.puntos, [&](const TPuntVol& other) {
+            if (std::abs(other.Temps - point.Temps) >= kSameSecond) return false;
             const vector2D apart = MetresBetween(other.Coord, point.Coord);
-            return std::abs(other.Temps - point.Temps) < kSameSecond &&
-                   std::hypot(apart.x, apart.y) < kSamePlace;
+            return std::hypot(apart.x, apart.y) < kSamePlace;
         });
     };
     const int count = kept.NumeroPuntos();

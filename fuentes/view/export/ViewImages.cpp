@@ -5,6 +5,7 @@
 #include "maps/element/TMapa.h"
 #include "maps/raster/CellPixels.h"
 #include "settings/NightColours.h"
+#include "view/RoomForMarks.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/commands/CommandFields.h"
@@ -105,6 +106,8 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     const double size = std::max(box.Ancho(), box.Alto());
     const double margin = std::max(size * kMargin, kAroundPoint - size / 2);
     box.Inflate(margin, margin);
+    const double legend = ShareOfLegend(view, width);
+    box.right += box.Ancho() * legend / (1 - legend);
     return Exporta_Imagen_Ex(view, Sheet::Fitting(*view.idc.Proyeccion(), box, width, height),
                              SheetContent::WholeView, file, error);
 }
