@@ -58,6 +58,43 @@ std::vector<TPuntoCoord> PlacesOf(const VectorP<vector3D>& stroke, IDCcoord& dc,
     return places;
 }
 
+bool IsRound(const TPolilineaCoords& line, IDCcoord& dc, int pixels) {
+    const int last = line.puntos.Numero() - 1;
+    TPointIG start, finish;
+    return last > 0 && dc.cvar(line.puntos[0], start) && dc.cvar(line.puntos[last], finish) &&
+           DistanciaTx(start, finish) <= pixels;
+}
+
+double LengthOf(const VectorP<vector3D>& stroke, IDCcoord& dc) {
+    double length = 0;
+    TPuntoCoord from, to;
+    for (int i = 1; i < stroke.Numero(); i++)
+        if (dc.cvar_inv_superf(TPointIG(stroke[i - 1].vec2D()), from) &&
+            dc.cvar_inv_superf(TPointIG(stroke[i].vec2D()), to))
+            length += std::max(Distancia(from, to), 0.0);
+    return length;
+}
+
+// Both ends of a round line lie at one place: the one that is nearer along the line is meant. False: the
+// stroke leads past the start, and would take the place of all the rest.
+bool MeanNearerEnds(TPolilineaCoords& line, const VectorP<vector3D>& stroke, IDCcoord& dc, int& vertex,
+                    int& reached) {
+    const int last = line.puntos.Numero() - 1;
+    line.longitudes.reset();
+    line.Calcula_Longitud_Tramos();
+    const auto meant = [&line, last](int place, int other) {
+        if (place > 0 && place < last) return place;
+        return line.Longitud_Tramo(0, other) > line.Longitud_Tramo(other, last) ? last : 0;
+    };
+    reached = meant(reached, vertex);
+    vertex = meant(vertex, reached);
+    const double whole = line.Longitud_Tramo(0, last),
+                 between = line.Longitud_Tramo(std::min(vertex, reached), std::max(vertex, reached)),
+                 drawn = LengthOf(stroke, dc);
+    line.longitudes.reset();  // they will differ
+    return std::abs(whole - between - drawn) >= std::abs(between - drawn);
+}
+
 }  // namespace
 
 int TPolilineaCoords::Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS*, DString&,
@@ -160,30 +197,9 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     const int count = puntos.Numero();
     int reached = MakeVertexAt(*this, end, dc);
     if (puntos.Numero() > count && reached <= vertex) vertex++;
-    // Where both ends of a round line lie at one place, the one that is nearer along the line is meant.
-    const int last = puntos.Numero() - 1;
-    TPointIG start, finish;
-    if (reached >= 0 && last > 0 && dc.cvar(puntos[0], start) && dc.cvar(puntos[last], finish) &&
-        DistanciaTx(start, finish) <= kStrokeSpacing) {
-        MeasureSegments();
-        const auto meant = [this, last](int place, int other) {
-            if (place > 0 && place < last) return place;
-            return Longitud_Tramo(0, other) > Longitud_Tramo(other, last) ? last : 0;
-        };
-        reached = meant(reached, vertex);
-        vertex = meant(vertex, reached);
-        const double whole = Longitud_Tramo(0, last),
-                     between = Longitud_Tramo(std::min(vertex, reached), std::max(vertex, reached));
-        longitudes.reset();  // they will differ
-        // What leads past the start would take the place of all the rest.
-        double drawn = 0;
-        TPuntoCoord from, to;
-        for (int i = 1; i < stroke.Numero(); i++)
-            if (dc.cvar_inv_superf(TPointIG(stroke[i - 1].vec2D()), from) &&
-                dc.cvar_inv_superf(TPointIG(stroke[i].vec2D()), to))
-                drawn += std::max(Distancia(from, to), 0.0);
-        if (std::abs(whole - between - drawn) < std::abs(between - drawn)) return SetVertices(before);
-    }
+    if (reached >= 0 && IsRound(*this, dc, kStrokeSpacing) &&
+        !MeanNearerEnds(*this, stroke, dc, vertex, reached))
+        return SetVertices(before);
     if (reached >= 0 && reached == vertex) {  // a loop comes back to where it began
         const TPuntoCoord begin = puntos[vertex];
         InsertVertices(++reached, {&begin, 1});
