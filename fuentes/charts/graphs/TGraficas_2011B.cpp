@@ -138,19 +138,28 @@ bool TGraficas_2011B::ChooseAxes() {
 }
 
 // The time of day goes on past midnight, so that a night reads from left to right. It begins anew where a
-// receiver didn't know the date at first, or walks of different months were joined.
-double TGraficas_2011B::OnTimeAxis(double seconds, Source& source) const {
+// receiver didn't know the date at first, or walks of different months were joined. What was recorded side by
+// side has one clock, whatever time zones the files name.
+double TGraficas_2011B::OnTimeAxis(double utc, Source& source) const {
     constexpr double kLongestTour = 30 * kDay;
-    if (!timeOfDay_ || !std::isfinite(seconds)) return seconds;
+    if (!std::isfinite(utc)) return utc;
     if (!source.start) {
         const auto isOfSameNight = [=](const Source& other) {
-            return other.start && std::abs(*other.start - seconds) < kDay / 2;
+            return other.start && std::abs(*other.start - utc) < kDay / 2;
         };
         const auto other = std::ranges::find_if(sources_, isOfSameNight);
-        source.midnight = other != sources_.end() ? other->midnight : std::floor(seconds / kDay) * kDay;
-        source.start = seconds;
+        if (other != sources_.end()) {
+            source.behindUtc = other->behindUtc, source.midnight = other->midnight;
+        } else {
+            const auto* track = dynamic_cast<TVolGPS*>(static_cast<TElementoGPS*>(source.element));
+            source.behindUtc = track ? track->Hora_Local_Vol() : hora_local_global;
+            source.midnight = std::floor((utc - source.behindUtc) / kDay) * kDay;
+        }
+        source.start = utc;
     }
-    const double time = seconds - source.midnight;
+    const double local = utc - source.behindUtc;
+    if (!timeOfDay_) return local;
+    const double time = local - source.midnight;
     return std::abs(time) < kLongestTour ? time : time - std::floor(time / kDay) * kDay;
 }
 
@@ -229,7 +238,7 @@ void TGraficas_2011B::Fill(int number, int first) {
     series.Truncate(first);
     if (first == 0) series.Reserve(count), source.start.reset();
 
-    const FieldReader distance(element, axisX1), time(element, axisX2);
+    const FieldReader distance(element, axisX1), time(element, {CAMPO_TimeUtc, MAG_TimeOfDay});
     const FieldReader y(element, axisY1), y2(element, secondField_);
     std::optional<SectionWalk> sections;
     if (track) sections.emplace(*track);
@@ -299,10 +308,8 @@ bool TGraficas_2011B::Follow() {
 }
 
 void TGraficas_2011B::ShowPlayed(TTrackRutaBase* element, const TTempsUTC& time) {
-    const auto* track = dynamic_cast<TVolGPS*>(element);
-    const double local = time.Segs1970() - (track ? track->Hora_Local_Vol() : hora_local_global);
     const auto source = std::ranges::find_if(sources_, [=](const Source& s) { return s.element == element; });
-    setDeslizador(element, source != sources_.end() ? OnTimeAxis(local, *source) : local, true);
+    setDeslizador(element, source != sources_.end() ? OnTimeAxis(time.Segs1970(), *source) : 0, true);
 }
 
 void TGraficas_2011B::pintaMosca(TElementoGPS* element, int point) {

@@ -33,15 +33,15 @@ private:
         RefElemento element;
         unsigned long long version = 0, epoch = 0;    // of a track
         std::map<int, Grafica::Mark> waypoints = {};  // by point
-        // Where the time of day is shown: its first time, and the midnight from which it counts.
-        std::optional<double> start = {};
-        double midnight = 0;
+        std::optional<double> start = {};             // its first time
+        double behindUtc = 0;                         // the clock that is shown
+        double midnight = 0;                          // by that clock: from there the time of day counts
     };
     bool ChooseAxes();
     void ChooseSecondColours();
     void Fill(int series, int first);
     std::optional<double> SharedMidnight() const;
-    double OnTimeAxis(double seconds, Source& source) const;
+    double OnTimeAxis(double utc, Source& source) const;
 
     std::vector<Source> sources_;  // of each series
     ChartQuantity secondField_;    // also while it has no axis

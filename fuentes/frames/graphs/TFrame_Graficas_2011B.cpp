@@ -46,6 +46,8 @@ std::string DescribeContents(std::vector<Graphed>& all) {
     text << int(Config->Graficas.IgnorarDia) << bool(Config->Tracks.Draw_LandAltitude_Graph);
     for (Graphed& graphed : all) {
         text << '|' << graphed.element->color.color;
+        if (const auto* track = dynamic_cast<TVolGPS*>(graphed.element))
+            text << ' ' << track->Hora_Local_Vol();
         for (int i = 0; i < graphed.points.Numero(); i++) {
             int index;
             TStringNomFitx file;

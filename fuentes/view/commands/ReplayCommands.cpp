@@ -27,13 +27,12 @@ double HeightShown(const ScreenTransform& view, const IDCcoord& dc, const TPuntV
     return hasGround ? std::max<double>(height, ground.alt) : height;
 }
 
-TVolAnimacioWeb FlightOf(const TVolGPS& track, const IDCcoord& dc) {
+TVolAnimacioWeb FlightOf(const TVolGPS& track, const IDCcoord& dc, double behindUtc) {
     TVolAnimacioWeb flight{track.Nom_Piloto(), track.icono};
-    const double toLocal = -track.Hora_Local_Vol();
     const auto view = ScreenTransform::Of(dc, track);
     if (!view) return flight;
     for (const TPuntVol& point : track.puntos) {
-        const double time = point.Temps + toLocal;
+        const double time = point.Temps - behindUtc;
         if (!track.puntos.IsFix(point) || (!flight.points.empty() && time < flight.points.back().time))
             continue;
         if (const auto pixel = view->Pixel(point.Coord, HeightShown(*view, dc, point)))
@@ -46,8 +45,11 @@ bool Guardar_WEB(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStrin
                  DString& error) {
     TPaginaAnimacion page;
     page.Imagen_JPEG(picture);
+    const TVolGPS* first = nullptr;  // whose clock all have: one with a date, if any
     for (const TVolGPS& track : view.Datos().Tracks())
-        if (IsShown(track)) page.Anyade_Vuelo(FlightOf(track, view.idc));
+        if (IsShown(track) && (!first || (first->sin_fecha && !track.sin_fecha))) first = &track;
+    for (const TVolGPS& track : view.Datos().Tracks())
+        if (IsShown(track)) page.Anyade_Vuelo(FlightOf(track, view.idc, first->Hora_Local_Vol()));
     return ExportView(view, picture, error) && page.Create(file, error);
 }
 

@@ -290,6 +290,7 @@ TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     Config->Campos.Graficas = "6,";
     chart.addVuelo(Open(NewTrack("before.trk", 200, midnight - 1000)));
     TVolGPS& after = Open(NewTrack("after.trk", 200, midnight + 100));
+    after.Set_Hora_Local(hora_local_global - 7200, true);  // its recorder was set to another time zone
     chart.addVuelo(after);
     EXPECT_EQ(chart[1].x2[0], kDay + 100);
     EXPECT_EQ(chart.firstMidnight, noon - kDay / 2);  // so that those of a longer axis have their date

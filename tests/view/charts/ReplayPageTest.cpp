@@ -36,6 +36,19 @@ TEST_F(ReplayPage, ItPlaysInABrowserAfterItsFolderIsMoved) {
         std::filesystem::copy(docs / "moved", Path(folder) / "replay");
 }
 
+TEST_F(ReplayPage, WhoFliesSideBySideDoesSoWhateverTimeZonesTheFilesName) {
+    Show<TVolGPS>(SavedTrack("a.trk"));
+    Show<TVolGPS>(SavedTrack("b.trk")).Set_Hora_Local(hora_local_global - 7200, true);
+    view->Ejecuta_Comanda(CMD_SaveAsWebPage, false, (docs / "p.html").c_str());
+    const std::string page = Bytes(docs / "p.html");
+    const auto pixels = [&](const std::string& name) {
+        const size_t start = page.find(name) + name.size();
+        return page.substr(start, page.find(';', start) - start);
+    };
+    EXPECT_THAT(pixels("x[0] = "), HasSubstr("new Array ("));
+    EXPECT_EQ(pixels("x[0] = "), pixels("x[1] = "));
+}
+
 TEST_F(ReplayPage, LongFlightsHaveLongerSteps) {
     TPaginaAnimacion page;
     page.Anyade_Vuelo({"", "", {{{0, 0}, 0}, {{1200, 600}, 120}, {{5, 5}, 36000}}});
