@@ -97,9 +97,11 @@ static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo&
     return true;
 }
 
-static bool ChooseProjection(TElementoGPS&, TEnumCampo, TValCampo& value) {
+static bool ChooseProjection(TElementoGPS& element, TEnumCampo, TValCampo& value) {
     auto* projection = static_cast<TProyeccion*>(value.objeto);
-    return projection && TForm_Proyeccion().Ejecuta(*projection, &DatumExport);
+    TRectCoord place;
+    element.Incre_Extremos(place);
+    return projection && TForm_Proyeccion().Ejecuta(*projection, &DatumExport, place);
 }
 
 static bool ChooseAddress(TElementoGPS&, TEnumCampo, TValCampo& value) {
@@ -139,9 +141,10 @@ void RegisterDialogs() {
     TElemsIO::ChooseFields = [](TCampos& chosen, const TCampos& offered) {
         return TForm_Seleccion_Campos().Ejecuta(chosen, offered, true, false);
     };
-    TElemsIO::ChooseProjection = [](const TStringNomFitx& file, TProyeccion& projection, int& datum) {
+    TElemsIO::ChooseProjection = [](const TStringNomFitx& file, const TRectCoord& place,
+                                    TProyeccion& projection, int& datum) {
         TForm_Proyeccion form;
         form.Frame_Proyecciones->keepsUnits = !file.es_extension("SHP");
-        return form.Ejecuta(projection, &datum);
+        return form.Ejecuta(projection, &datum, place);
     };
 }

@@ -355,6 +355,20 @@ TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     EXPECT_EQ(datum, projection.Datum_Preferido());
 }
 
+TEST_F(Coordinates, WhoChoosesUtmIsOfferedTheZoneInWhichTheDataLie) {
+    TProyeccion projection;
+    projection.Set_Proyeccion(PROY_LatLon);
+    TRectCoord capeTown;
+    capeTown.Importa_LatLon84(18.4, -34, 18.5, -33.9);
+    InForm<TForm_Proyeccion>([](auto& form) {
+        Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_UTM));
+        Press(form, "BotOk");
+    });
+    EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, nullptr, capeTown));
+    EXPECT_EQ(projection.Get_Zona_UTM().numero, 34);
+    EXPECT_TRUE(projection.Get_Zona_UTM().Es_Sur());
+}
+
 TEST_F(Coordinates, DegreesStayDegrees) {
     TProyeccion projection;
     projection.Set_Proyeccion(PROY_LatLonDegrees);

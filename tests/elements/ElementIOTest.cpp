@@ -360,7 +360,8 @@ TEST_F(TestElemsIO, ProposesAProjectionForTheKindOfFile) {
                                                                  {"c.dxf", PROY_UTM}};
     for (const auto& [file, proposed] : kProposed) {
         SCOPED_TRACE(file);
-        ElemsIO.ChooseProjection = [proposed](const TStringNomFitx&, TProyeccion& projection, int& datum) {
+        ElemsIO.ChooseProjection = [proposed](const TStringNomFitx&, const TRectCoord&,
+                                              TProyeccion& projection, int& datum) {
             EXPECT_EQ(projection.Get_Proyeccion(), proposed);
             EXPECT_EQ(datum, proposed == PROY_Mercator ? kChosenDatum : -1);
             datum = kChosenDatum;
@@ -369,6 +370,13 @@ TEST_F(TestElemsIO, ProposesAProjectionForTheKindOfFile) {
         chosen = F(file);
         ElemsIO.Guarda_Elemento_Como(waypoints);
     }
+
+    // Unasked a file takes the last choice, but no zone in which it doesn't lie.
+    ProyeccionExport.Set_Proyeccion("UTM 52N");
+    waypoints.place.SetDegrees(3, 42);
+    chosen = F("a.wpt");
+    ElemsIO.Guarda_Elemento_Como(waypoints);
+    EXPECT_EQ(ProyeccionExport.Get_Zona_UTM().numero, 31);
 }
 
 TEST_F(TestElemsIO, TellsWhereAnExportIs) {

@@ -7,8 +7,9 @@ void TForm_Proyeccion::DeclareControls() {
     Embed(Frame_Proyecciones, "Frame_Proyecciones");
 }
 
-bool TForm_Proyeccion::Ejecuta(TProyeccion& projection, int* datum) {
+bool TForm_Proyeccion::Ejecuta(TProyeccion& projection, int* datum, const TRectCoord& place) {
     projection_ = projection;
+    Frame_Proyecciones->place = place;
     Frame_Proyecciones->Init(projection_, datum ? *datum : 0, true);
     if (!Ask()) return false;
     projection = projection_;

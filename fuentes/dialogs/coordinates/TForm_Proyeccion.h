@@ -1,4 +1,5 @@
 #pragma once
+#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/forms/Forms.h"
 
@@ -10,7 +11,8 @@ public:
     explicit TForm_Proyeccion(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    bool Ejecuta(TProyeccion& projection, int* datum);  // both change only with OK; the datum may be null
+    // Both change only with OK; the datum may be null. `place` is where they are to be used.
+    bool Ejecuta(TProyeccion& projection, int* datum, const TRectCoord& place = {});
 
     TFrame_Proyecciones* Frame_Proyecciones = nullptr;
 

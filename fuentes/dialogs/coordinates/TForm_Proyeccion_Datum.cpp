@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr double kZoneMetres = 500000;
+
 void Offer(TCheckBox& box, bool offered) {
     box.Visible = offered;
     if (!offered) box.Checked = false;
@@ -77,6 +79,7 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
         ProposePlane(edges);
     }
     const int proposed = OwnDatum(projection_).value_or(Config->Coordenadas.Datum_Import);
+    if (SeesZone()) Frame_Proyecciones1->place = seen;
     Frame_Proyecciones1->Init(projection_, datum < 0 ? proposed : datum, true);
 
     const DString folder = file.npath();
@@ -98,12 +101,16 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     return true;
 }
 
+bool TForm_Proyeccion_Datum::SeesZone() const {
+    return seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres;
+}
+
 // That of the last import, unless it takes the file away from where the user looks; else UTM in the zone that
 // he looks at, or that he used last.
 void TForm_Proyeccion_Datum::ProposePlane(const TRectIGd& edges) {
-    constexpr double kZoneMetres = 500000, kNorthernmost = 9330000;  // at 84 degrees
+    constexpr double kNorthernmost = 9330000;  // at 84 degrees
     constexpr int kInternalDatum = -1;
-    const bool seesZone = seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres;
+    const bool seesZone = SeesZone();
     DString ignored;
     TPuntoCoord place;
     const bool known = projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored);

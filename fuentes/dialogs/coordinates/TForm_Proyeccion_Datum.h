@@ -32,6 +32,7 @@ public:
               *CheckBoxCreateLayerForFile = nullptr;
 
 private:
+    bool SeesZone() const;
     void ProposePlane(const TRectIGd& edges);
     void BotOkClick(TvclObject*);
     void CheckBoxImportWholeDirClick(TvclObject*);

@@ -237,6 +237,7 @@ bool TFrame_Proyecciones::Lee_Combo() {
 
 void TFrame_Proyecciones::ComboBoxProyeccionesChange(TvclObject*) {
     Lee_Combo();
+    if (place.filled) projection_->SetZonaOptima(place.Centro());
     Set_Datum_Preferido();
     Actu_Parametros();
     Actu_BotonUnits();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "dialogs/FormFields.h"
+#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccionVirtual.h"
 #include "vcl/forms/Forms.h"
 
@@ -39,6 +40,7 @@ public:
 
     bool keepsUnits = true;          // false: the file that is written has always the projection's own
     bool withAltitudes = false;      // the file has some, whose unit and shift are asked with the others
+    TRectCoord place;                // whose UTM zone is proposed to who chooses UTM
     std::function<void()> onChange;  // the user has chosen another projection or datum
 
     TComboBox *ComboBoxProyecciones = nullptr, *ComboBoxDatums = nullptr;

@@ -122,22 +122,24 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& name, bool withNo) 
 }
 
 // One UTM zone holds what lies around it. Across the 180th meridian an extent goes round the world.
-// A table doesn't tell its zone, and who reads it looks for degrees.
-static void ProposeProjection(TElementoGPS& e, bool table) {
+static void FitZone(const TRectCoord& place) {
     constexpr double kWidestInUtm = 12;  // degrees
+    if (!place.filled) return;
+    double west, south, east, north;
+    place.Exporta_LatLon84(west, south, east, north);
+    if (ProyeccionExport.Get_Proyeccion() == PROY_UTM && east - west > kWidestInUtm)
+        ProyeccionExport.Set_Proyeccion(PROY_LatLon);
+    ProyeccionExport.SetZonaOptima(place.Centro());
+}
+
+// A table doesn't tell its zone, and who reads it looks for degrees.
+static void ProposeProjection(bool table) {
     static bool lastWasTable = false;
     if (std::exchange(lastWasTable, table) != table) {  // what was chosen is for other files
         ProyeccionExport.Vacia();
         DatumExport = -1;
     }
     if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(table ? PROY_LatLon : PROY_UTM);
-    TRectCoord place;
-    if (!e.Incre_Extremos(place) || !place.filled) return;
-    double west, south, east, north;
-    place.Exporta_LatLon84(west, south, east, north);
-    if (ProyeccionExport.Get_Proyeccion() == PROY_UTM && east - west > kWidestInUtm)
-        ProyeccionExport.Set_Proyeccion(PROY_LatLon);
-    ProyeccionExport.SetZonaOptima(place.Centro());
 }
 
 static bool IsInSet(const TElementoGPS& e) {
@@ -156,9 +158,13 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(type, fresh, GNA_Guardar, t, nullptr, nullptr, &subtype)) return false;
-    if (e.RequierePreguntarProy(fresh) && ChooseProjection) {
-        ProposeProjection(e, fresh.es_extension("CSV"));
-        if (!ChooseProjection(fresh, ProyeccionExport, DatumExport)) return false;
+    const bool asks = e.RequierePreguntarProy(fresh) && ChooseProjection;
+    if (asks) ProposeProjection(fresh.es_extension("CSV"));
+    TRectCoord place;
+    e.Incre_Extremos(place);
+    FitZone(place);  // also where the last choice is taken unasked
+    if (asks) {
+        if (!ChooseProjection(fresh, place, ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
         // Who reads it takes the published shift, even where the file tells another.
         if (fresh.es_extension("SHP")) DatumExport = Datums->ByRegion(DatumExport);

@@ -9,6 +9,7 @@ class TElementoGPS;
 class TFileThumbPaint;
 class TMonitorProc;
 class TProyeccion;
+struct TRectCoord;
 
 // A file to be copied, and the folder that it goes to.
 struct TStringNomFitxEnviar : TStringNomFitx {
@@ -100,9 +101,11 @@ public:
     bool CopyFiles(TDatosCopyToDevice& data, const char* process, DString& error);
 
     // The windows for what an export needs; false: cancelled. Without them all fields are written, and the
-    // projection stays as it is.
+    // projection stays as it is. `place` is where the data lie.
     static inline std::function<bool(TCampos& chosen, const TCampos& available)> ChooseFields;
-    static inline std::function<bool(const TStringNomFitx& file, TProyeccion&, int& datum)> ChooseProjection;
+    static inline std::function<bool(const TStringNomFitx& file, const TRectCoord& place, TProyeccion&,
+                                     int& datum)>
+        ChooseProjection;
 
     // Hears where a file or folder is that was saved under a chosen name and that nothing else tells of, such
     // as an export.

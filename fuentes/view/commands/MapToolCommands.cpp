@@ -63,7 +63,8 @@ void Click_Command_Mapas_Cambiar_Proy_Actual(CommandCall& call) {
     if (!HasMapToDrawOn(call.view)) return;
     TProyeccion projection = *call.view.idc.Proyeccion();
     DString error;
-    if (*call.param ? projection.Lee_IMP(call.param, error) : TForm_Proyeccion().Ejecuta(projection, nullptr))
+    if (*call.param ? projection.Lee_IMP(call.param, error)
+                    : TForm_Proyeccion().Ejecuta(projection, nullptr, SeenArea(call.view)))
         Cambia_Proyeccion_Vista(call.view, projection);
     else if (error.strlen())
         ShowMessage(error, MB_Error);
