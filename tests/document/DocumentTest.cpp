@@ -84,6 +84,12 @@ TEST_F(DocumentTest, KeepsEachKindInItsCollection) {
     EXPECT_EQ(ChildNodes(), "m1 t1 t2 fleet ");
     Config->Vistas.Tree_Open_Branched = true;
     EXPECT_EQ(ChildNodes(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
+    for (const bool grouped : {true, false}) {
+        Config->Vistas.Tree_Open_Branched = grouped;
+        tracks.Modifica_Visible(false);
+        datos->ShowUnlistedKinds();
+        EXPECT_EQ(tracks.bits.visible, !grouped);
+    }
 
     EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
     EXPECT_TRUE(datos->Verifica_Objeto(&maps));
