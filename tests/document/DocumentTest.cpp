@@ -159,15 +159,18 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesAndAccentsButNoPassword) {
 TEST_F(DocumentTest, AWorkspaceMovesWithItsFolderAndTheFilesThere) {
     TPerfil stored, read;
     DString error;
-    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x");
+    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x"), PutFile(raiz / "home/a.gpx", "x");
     stored.photos.emplace_back().name = (raiz / "trip").c_str();
     stored.tracks.emplace_back().name = (raiz / "trip/2021-10-30 12:34.gpx").c_str();
+    stored.tracks.emplace_back().name = (raiz / "home/a.gpx").c_str();
     ASSERT_TRUE(stored.GravateComo((raiz / "trip/a.cjt").c_str(), error)) << error.c_str();
+    std::filesystem::rename(raiz / "home/a.gpx", raiz / "trip/a.gpx");  // as if copied for somebody else
     std::filesystem::rename(raiz / "trip", raiz / "moved");
     ASSERT_TRUE(read.Abre((raiz / "moved/a.cjt").c_str(), error)) << error.c_str();
-    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 1);
+    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 2);
     EXPECT_EQ(read.photos[0].name.c_str(), raiz / "moved");
     EXPECT_EQ(read.tracks[0].name.c_str(), raiz / "moved/2021-10-30 12:34.gpx");
+    EXPECT_EQ(read.tracks[1].name.c_str(), raiz / "moved/a.gpx");
 }
 
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
