@@ -300,6 +300,8 @@ public:
 
     void AddCollection(DocumentCollection c) { collections_.push_back(std::move(c)); }
     const std::vector<DocumentCollection>& Collections() const { return collections_; }
+    // Without branches in the data tree nobody could tick a hidden kind again.
+    void ShowUnlistedKinds();
     TElementoGPS* Collection(TTipoObjetoGPS node) const;  // the node of that kind, or null
     TElementoGPS& Empty() { return *empty_; }             // for who needs an element and has none
     TLoadedElements& Loaded() { return *loaded_; }        // stands for the document in the data tree

@@ -42,6 +42,13 @@ int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijos
     return n;
 }
 
+void TDatos_VarnoGPS::ShowUnlistedKinds() {
+    if (Config->Vistas.Tree_Open_Branched) return;
+    for (const DocumentCollection& c : Collections())
+        if (c.node && c.tree == DocumentCollection::CHILDREN && !c.node->bits.visible)
+            c.node->Modifica_Visible(true);
+}
+
 TDibIG* TLoadedElements::GetIcon(int& index, TStringNomFitx&) {
     index = 32;
     return nullptr;

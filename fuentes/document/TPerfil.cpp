@@ -316,8 +316,10 @@ void TPerfil::Revisa_Relativos(const TStringNomFitx& file) {
     for (Files* list : Lists())
         for (TFitxPerfil& entry : *list) {
             entry.name.DescodificaNomFitx();
-            if (entry.name.Path_Absoluto()) continue;
+            const bool isWhole = entry.name.Path_Absoluto();
+            if (isWhole && Exists(entry.name)) continue;
             TStringNomFitx beside = entry.name == "." ? file.npath() : entry.name;
+            if (isWhole) beside = entry.name.nom_fitx_ext();  // a copy, handed over with the workspace
             beside.Set_Path_del_Fitx(file);
             if (list == &maps || list == &elevations) beside = NewestEdition(beside);
             if (Exists(beside)) entry.name = beside;

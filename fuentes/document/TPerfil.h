@@ -29,8 +29,9 @@ struct TFitxPerfil {
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.
 //
 // PRF is a text format that keeps neither hidden marks nor transparency; CJT and XCJT are XML, though old CJT
-// files are text. Names below the workspace's folder are stored relative to it. Files that are
-// gone aren't written, unless they are `absent`.
+// files are text. Names below the workspace's folder are stored relative to it. A file that is no longer
+// where it was is looked for beside the workspace. Files that are gone aren't written, unless they are
+// `absent`.
 class TPerfil {
 public:
     using Files = std::vector<TFitxPerfil>;

@@ -84,6 +84,12 @@ TEST_F(DocumentTest, KeepsEachKindInItsCollection) {
     EXPECT_EQ(ChildNodes(), "m1 t1 t2 fleet ");
     Config->Vistas.Tree_Open_Branched = true;
     EXPECT_EQ(ChildNodes(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
+    for (const bool grouped : {true, false}) {
+        Config->Vistas.Tree_Open_Branched = grouped;
+        tracks.Modifica_Visible(false);
+        datos->ShowUnlistedKinds();
+        EXPECT_EQ(tracks.bits.visible, !grouped);
+    }
 
     EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
     EXPECT_TRUE(datos->Verifica_Objeto(&maps));
@@ -153,15 +159,18 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesAndAccentsButNoPassword) {
 TEST_F(DocumentTest, AWorkspaceMovesWithItsFolderAndTheFilesThere) {
     TPerfil stored, read;
     DString error;
-    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x");
+    PutFile(raiz / "trip/2021-10-30 12:34.gpx", "x"), PutFile(raiz / "home/a.gpx", "x");
     stored.photos.emplace_back().name = (raiz / "trip").c_str();
     stored.tracks.emplace_back().name = (raiz / "trip/2021-10-30 12:34.gpx").c_str();
+    stored.tracks.emplace_back().name = (raiz / "home/a.gpx").c_str();
     ASSERT_TRUE(stored.GravateComo((raiz / "trip/a.cjt").c_str(), error)) << error.c_str();
+    std::filesystem::rename(raiz / "home/a.gpx", raiz / "trip/a.gpx");  // as if copied for somebody else
     std::filesystem::rename(raiz / "trip", raiz / "moved");
     ASSERT_TRUE(read.Abre((raiz / "moved/a.cjt").c_str(), error)) << error.c_str();
-    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 1);
+    ASSERT_TRUE(read.photos.size() == 1 && read.tracks.size() == 2);
     EXPECT_EQ(read.photos[0].name.c_str(), raiz / "moved");
     EXPECT_EQ(read.tracks[0].name.c_str(), raiz / "moved/2021-10-30 12:34.gpx");
+    EXPECT_EQ(read.tracks[1].name.c_str(), raiz / "moved/a.gpx");
 }
 
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {

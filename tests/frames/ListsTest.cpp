@@ -370,6 +370,33 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     }
 }
 
+TEST_F(Lists, StopsOfClosedRoutesAreFoundButNotTheirTurns) {
+    std::ofstream(docs / "several.gpx")
+        << "<gpx version='1.1'><wpt lat='5' lon='5'><name>Inn A</name></wpt>"
+           "<rte><rtept lat='1' lon='1'><name>Inn B</name></rtept><rtept lat='2' lon='1'/></rte>"
+           "<rte><rtept lat='1' lon='1'><name>Inn C</name></rtept><rtept lat='2' lon='1'/></rte></gpx>";
+    std::ofstream(docs / "two.rte")
+        << "OziExplorer Route File Version 1.0\nWGS 84\nReserved 1\nReserved 2\n"
+           "R,0,R0,,255\nW,0,1,1,Inn D,41.0,2.0\nR,1,R1,,255\nW,1,1,1,Inn E,41,2\n";
+    TRuta road(nullptr);
+    for (const char* name : {"Inn F", "Inn Lane", "Inn G"}) {
+        TBaliza& waypoint = road.Anyade();
+        waypoint.Coord = Place(1, 41 + road.Numero());
+        waypoint.nombre = name;
+    }
+    road[1].Codigo = NAV_TurnRight;
+    SetNavigationSymbolWpt(road[1]);
+    ASSERT_TRUE(road.GravateComo((docs / "way.rte").c_str(), error, nullptr, nullptr)) << error.c_str();
+    Config->Directorios.Rutas.Vacia(), Config->Directorios.Rutas.Anyade(DString(docs.c_str()));
+    document->Mapas().mapIndex->Crea_Indice(nullptr, true);
+    FileSearch::Question question;
+    question.name = "inn", question.kinds = FIND_Waypoints;
+    std::string found;
+    for (const FoundItem& item : FileSearch().Run(*document, question))
+        found += item.GetNom().c_str() + std::string("; ");
+    EXPECT_EQ(found, "Inn A; Inn B; Inn C; Inn D; Inn E; Inn F; Inn G; ");
+}
+
 // A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.
 TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
     const auto slanting = [&](const char* name, double west) {

@@ -274,6 +274,14 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     TVolGPS walk;  // a metre a second, after a rest
     for (int i = 0; i < 60; i++) walk.puntos.Anyade(Point(At(i % 2, 60 * std::clamp(i - 10, 0, 40)), 60 * i));
     walk.Recalculate();
+    for (const int wild : {5, 30}) {  // while it rests, and on the way
+        TVolGPS astray;
+        astray.Asigna_Vuelo(walk);
+        astray.puntos[wild].Coord = At(0, 9000);
+        astray.Recalculate();
+        astray.Elimina_Parado_Despegue_Aterrizaje(false);
+        EXPECT_NEAR(astray.puntos.Numero(), 41, 1) << wild;
+    }
     walk.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_NEAR(walk.puntos.Numero(), 41, 1);
     EXPECT_NEAR(walk.Distancia_Total(), 2400, 60);

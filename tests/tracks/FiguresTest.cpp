@@ -401,6 +401,8 @@ TEST_F(Figures, ATrackBelowTheSeaHasAltitudes) {
         track.RecalculateTodo();
         EXPECT_EQ(track.Vuelo_con_Alturas(), altitude < 0);
         EXPECT_EQ(track.altura_max, altitude);
+        double low, high;
+        EXPECT_EQ(track.Retorna_Extremos_Campo(CAMPO_Altitude, low, high, true, -1, -1), altitude < 0);
     }
 }
 

@@ -93,13 +93,15 @@ TEST_F(Editing, AWaypointOutlivesThePointThatItHangsOn) {
     };
     track->puntos[20].Asocia_Icono_Descr("", "Hut");
     track->TeModifique();
+    const TPuntoCoord place = track->puntos[20].Coord;
     for (const bool drawing : {false, true}) {
         if (drawing) RunAt(20, CMD_EditTrack);
         const auto remove = [&] { drawing ? void(Run(CMD_DeletePoint)) : RunAt(20, CMD_DeleteThisPoint); };
         Config->Balizas.Wpt_Distance_Atach_ToTrack = 400.f;
         remove();
         EXPECT_EQ(track->NumeroPuntos(), 49);
-        EXPECT_EQ(hut(), 19);
+        ASSERT_EQ(hut(), 19);
+        EXPECT_TRUE(track->RetoraBalizaPunto(19)->Coord == place);
         Run(CMD_Undo);
         EXPECT_EQ(hut(), 20);
 

@@ -23,11 +23,13 @@
 #include "geocoding/TypedAddress.h"
 #include "geocoding/index/SearchText.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "settings/TConfig.h"
 #include "tracks/TTrackRutaBase.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -59,7 +61,7 @@ int KindsOf(const TItemElemRectRet& item) {
 }
 
 bool HoldsWaypoints(const TIndexElemRect& entry) {
-    return entry.kind == OBJ_WaypointFile || entry.kind == OBJ_Exchange;
+    return entry.kind == OBJ_WaypointFile || entry.kind == OBJ_Route || entry.kind == OBJ_Exchange;
 }
 
 // ---- What is open is found wherever its file lies, and comes first
@@ -653,14 +655,15 @@ void FileSearch::ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorP
 
 std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& file) {
     const TElemsIO::Unattended askNothing;
-    TBalizas read;
-    DString error;
+    VectorP<TElementoGPS> read;
+    DString ignored;
     std::vector<Waypoint> waypoints;
-    if (read.Lee(file, error, nullptr)) AddWaypoints(read, waypoints);
+    if (ReadFile(TipoExtension(file, OBJ_None, TA_None, true), file, nullptr, read, ignored, nullptr))
+        for (TElementoGPS& element : read) AddWaypoints(element, waypoints);
     return waypoints;
 }
 
-// Those of a list, a track or a route, or of all in a set.
+// Those of a list or a track, the stops of a route, or those of all in a set.
 void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& waypoints) {
     const auto add = [&](const TBaliza& waypoint) {
         DString text = waypoint.nombre;
@@ -669,7 +672,7 @@ void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& wayp
             text = description;
         else if (description.strlen() && text != description)
             text << "  " << description;
-        waypoints.push_back({std::move(text), waypoint.Coord});
+        if (text.strlen()) waypoints.push_back({std::move(text), waypoint.Coord});
     };
     if (element.Tipo() == OBJ_ElementSet) {
         for (int i = 0; i < element.Numero(); i++)
@@ -677,6 +680,10 @@ void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& wayp
     } else if (const auto* const track = dynamic_cast<TVolGPS*>(&element)) {
         for (const TPuntVol& point : track->puntos)
             if (const TBaliza* const waypoint = StoredWaypoint(point)) add(*waypoint);
+    } else if (const auto* const route = dynamic_cast<TRuta*>(&element)) {
+        for (int i = 0; route->Existe(i); i = StopFrom(*route, i + 1)) add((*route)[i]);
+        if (route->otherRoutes)
+            for (TRuta& other : *route->otherRoutes) AddWaypoints(other, waypoints);
     } else if (const auto* const list = dynamic_cast<TBalizasBase*>(&element)) {
         waypoints.reserve(waypoints.size() + size_t(list->Numero()));
         for (const TBaliza& waypoint : *list) add(waypoint);

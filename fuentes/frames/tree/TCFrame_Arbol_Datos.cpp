@@ -27,17 +27,8 @@
 
 namespace {
 
-enum { ActionChangeSetting = 566, ActionDelete = 2617 };
+constexpr int ActionDelete = 2617;
 enum { KeyBackspace = 8, KeyUp = 38, KeyDown = 40, KeyDelete = 46 };
-
-// A command may carry the name of a yes/no setting, "section|key".
-bool Setting(const char* param, DString& section, DString& key, bool& value) {
-    DString text;
-    if (!DString(param).Separa_en_Dos_Por(section, key, '|')) return false;
-    if (!Config->GetValorStr(section, key, text)) return false;
-    value = text.atoi() != 0;
-    return true;
-}
 
 }  // namespace
 
@@ -516,22 +507,4 @@ void TCFrame_Arbol_Datos::Move(int steps) {
     Anyade_Hijos_Nodo(*above);
     Modificado_Objetos(parent);
     if (e) Selecciona_Elemento(*e);
-}
-
-// ---- The settings of the tree, in its menu
-
-int TCFrame_Arbol_Datos::GetCommandState(int id, const char* param) {
-    DString section, key;
-    bool value;
-    if (id != ActionChangeSetting || !Setting(param, section, key, value)) return -1;
-    return CommandVisible | CommandActive | (value ? CommandTicked : 0);
-}
-
-bool TCFrame_Arbol_Datos::Ejecuta_Comanda(int id, const char* param) {
-    DString section, key;
-    bool value;
-    if (id != ActionChangeSetting || !Setting(param, section, key, value)) return false;
-    Config->SetValorStr(section, key, value ? "0" : "1");
-    Modificado_Objetos(nullptr);
-    return true;
 }

@@ -39,8 +39,6 @@ public:
     bool DropFiles(TDragDropDataZKV& data) override;
     bool DragOver(TDragDropDataZKV& data) override;
     bool ExecKeyDownUp(int& key, bool pressed) override;  // with the bits of Keys.h
-    int GetCommandState(int id, const char* param) override;
-    bool Ejecuta_Comanda(int id, const char* param) override;
 
     // For the frame
     bool StartDrag(TTreeNodeAdv& n, bool ctrl);  // whether its element may be dragged

@@ -134,10 +134,9 @@ bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes) {
         TBaliza& waypoint = *leaving.Baliza();
         const TPuntoCoord place = waypoint.Coord;
         const TTemps64_UTC time = waypoint.Temps;
-        const bool lies_beside = !(place == leaving.Coord);
         next.QuitaContenedor();
         TPuntVol::MueveContenedor(leaving, next);
-        if (lies_beside) waypoint.Coord = place, waypoint.Temps = time;
+        waypoint.Coord = place, waypoint.Temps = time;  // the inn stands where it stood
         any = true;
     }
     return any;

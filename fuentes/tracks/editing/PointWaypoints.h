@@ -8,8 +8,8 @@
 class TVolGPS;
 struct TPuntoCoord;
 
-// Waypoints hang on points of a track. Before points go, theirs can move to others: each to the nearest one
-// that stays and is free, within the reach that it had when it was attached.
+// Waypoints hang on points of a track. Before points go, theirs can go over to others, and stay where they
+// lie: each to the nearest one that stays and is free, within the reach that it had when it was attached.
 
 using PointFilter = std::function<bool(int index)>;
 

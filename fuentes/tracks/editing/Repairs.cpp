@@ -74,6 +74,22 @@ void SmoothDoubtfulPoints(TVolGPS& track) {
     track.TeModifique();
 }
 
+constexpr double kWalking = 5 / 3.6, kPlaceSize = 150;  // m/s, metres
+
+// One wild fix: nobody turns back at once at such a speed.
+bool IsStray(const PointBlock& points, int i) {
+    constexpr double kTooFast = 100 / 3.6, kFarther = 3;  // times, than the way past it
+    if (!points.IsFix(points[i])) return false;
+    const TPuntVol &before = points[points.FixBefore(i)], &after = points[points.FixAfter(i)];
+    const auto leap = [](const TPuntVol& from, const TPuntVol& to) {
+        const double metres = Distancia(from.Coord, to.Coord);
+        return metres > std::max(kPlaceSize, kTooFast * (to.Temps - from.Temps)) ? metres : 0;
+    };
+    const double there = leap(before, points[i]);
+    return there > 0 &&
+           std::min(there, leap(points[i], after)) > kFarther * Distancia(before.Coord, after.Coord);
+}
+
 // What counts as a stop at that end, as a share of what does for a glider: a walker is never faster than one
 // who waits for the wind, and who cycles later may swim first. Half of the way there was done at the speed
 // that tells.
@@ -98,8 +114,6 @@ double ScaleOfStops(const PointBlock& points, int start, int step) {
         }
     return std::clamp(speed / kGlider, kLeast, 1.0);
 }
-
-constexpr double kWalking = 5 / 3.6, kPlaceSize = 150;  // m/s, metres
 
 // Whether a way begins there: it gets farther than a receiver's fixes stray, and faster than who is at rest.
 bool SetsOut(const PointBlock& points, int start, int step, double scale) {
@@ -220,6 +234,20 @@ std::optional<std::pair<int, int>> PointsBetweenStops(TVolGPS& track) {
     const int count = points.Numero();
     if ((!track.Vuelo_con_Alturas() && !track.con_posiciones) || count <= kUnsettledFixes) return {};
     if (points[count - 1].Temps == points[0].Temps) return {};  // without times all seems at rest
+
+    std::vector<int> sound;
+    for (int i = 0; i < count; i++)
+        if (!IsStray(points, i)) sound.push_back(i);
+    if (std::ssize(sound) < count) {  // beside the way to a stray point and back, all else would be a stop
+        TVolGPS others;
+        others.Asigna_Vuelo(track);
+        others.RemovePoints([&](int i) { return IsStray(points, i); });
+        others.TeModifique();
+        auto stay = PointsBetweenStops(others);
+        if (stay) stay = {sound[stay->first], stay->second ? sound[stay->second - 1] + 1 : 0};
+        return stay;
+    }
+
     int settled = kUnsettledFixes;
     while (settled > 0 && points[settled].Temps - points[0].Temps > kUnsettledTime) settled--;
     const double at_start = ScaleOfStops(points, settled, 1), at_end = ScaleOfStops(points, count - 1, -1);

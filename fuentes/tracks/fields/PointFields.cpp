@@ -514,7 +514,7 @@ bool TVolGPS::Retorna_Val_Campo_Punto_2(TEnumCampo field, int, int i, TValCampo&
 
 bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max, bool international,
                                      int first, int last) {
-    if (cache_->in_job) return false;
+    if (cache_->in_job || (field == CAMPO_Altitude && !Vuelo_con_Alturas())) return false;
     TThreadBlockElem block(*this, false, "TVolGPS::Retorna_Extremos_Campo");
     std::optional<std::pair<double, double>> range;
     if (first >= 0 || last >= 0)

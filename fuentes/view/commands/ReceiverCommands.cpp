@@ -16,6 +16,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/SendingToGps.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TProtocolo_cPosServer.h"
@@ -65,8 +66,9 @@ void ShowDownload(CommandCall& call) {
     call.view.Actu_Checks_Global();
 }
 
-// Whether it is the same run, which the user may have shortened since.
-bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
+// Whether it is the same run, which the user may have shortened since. What was recorded after he had saved
+// it he can't have cut off: then the run has gone on.
+bool IsSameRun(const TVolGPS& kept, const TVolGPS& received) {
     // Formats round, but another device's recording of the same run has other places.
     constexpr double kSameSecond = 1, kSamePlace = 1.5;  // metres
     constexpr int kCompared = 20;
@@ -81,7 +83,10 @@ bool HoldsOnlyPointsOf(const TVolGPS& kept, const TVolGPS& received) {
     if (count < 2 || received.sin_fecha) return false;
     for (int i = 0; i < kCompared; i++)
         if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
-    return true;
+    TTemps saved;
+    TFitxUtils::Obten_Fecha(kept.nombre, saved);
+    const double known = std::max(kept.Hora__Llegada().Segs1970(), saved.Segs1970());
+    return received.Hora__Llegada().Segs1970() < known + kSameSecond;
 }
 
 struct TrackFile {
@@ -114,30 +119,32 @@ std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<
         };
         if (std::ranges::none_of(days, tellsIt)) continue;
         auto kept = std::make_unique<TVolGPS>();
-        if (kept->Lee(file.name, error) && HoldsOnlyPointsOf(*kept, received)) return kept;
+        if (kept->Lee(file.name, error) && IsSameRun(*kept, received)) return kept;
     }
     return nullptr;
 }
 
 // Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
-// latest, to be shown.
+// latest, to be shown: a new one, if there is any.
 TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
     const std::vector<TrackFile> files = ListTrackFiles();
-    TVolGPS* latest = nullptr;
+    TVolGPS *latestNew = nullptr, *latestKept = nullptr;
     for (int i = firstReceived; i < tracks.Numero(); i++) {
         TVolGPS* run = &tracks[i];
         int open = 0;
-        while (open < firstReceived && !HoldsOnlyPointsOf(tracks[open], *run)) open++;
+        while (open < firstReceived && !IsSameRun(tracks[open], *run)) open++;
         std::unique_ptr<TVolGPS> kept;
         if (open == firstReceived) kept = ReadKeptRun(*run, files);
-        if (kept || open < firstReceived) {
+        const bool isKept = kept || open < firstReceived;
+        if (isKept) {
             tracks.list.Elimina(i--);
             run = kept ? kept.get() : &tracks[open];
             if (kept) tracks.Anyade_Trk(*kept.release(), ++i);
         }
+        TVolGPS*& latest = isKept ? latestKept : latestNew;
         if (!latest || latest->Hora__Salida() < run->Hora__Salida()) latest = run;
     }
-    return latest;
+    return latestNew ? latestNew : latestKept;
 }
 
 void Click_Command_Comm_Bajar_Track(CommandCall& call) {

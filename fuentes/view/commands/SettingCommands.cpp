@@ -100,6 +100,7 @@ void Click_Command_Archivo_ModifConfig(CommandCall& call) {
     const auto change = SettingChange::Of(call.param);
     if (!change) return;
     Config->SetValorStr(change->words[0].c_str(), change->words[1].c_str(), DString() << change->Next());
+    call.view.Datos().ShowUnlistedKinds();
     call.view.Actu_Checks_Global();
     call.view.Modificado_Objetos(false, nullptr);
 }
@@ -110,6 +111,7 @@ void Click_Command_Archivo_ResetDefault_Config(CommandCall& call) {
     const int datum = Config->Coordenadas.Datum;
     DString seed, error;
     Config->SetByDefault(seed);
+    call.view.Datos().ShowUnlistedKinds();
     if (const int usual = Config->Coordenadas.Datum; usual != datum) {  // what is open lies on the former one
         Config->Coordenadas.Datum = datum;
         call.view.Cambia_Datum_Interno(usual);

@@ -463,6 +463,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (size_t i = 0; i < collections.size(); i++)
         if (collections[i] && !found.Lists()[i]->empty() && collections[i]->bits.visible == found.hidden[i])
             collections[i]->Modifica_Visible(!found.hidden[i]);
+    document.ShowUnlistedKinds();
     // Not simply the first one: an empty active file isn't listed.
     for (const TPerfil::Files* list : {&found.waypoints, &found.sets})
         for (const TFitxPerfil& entry : *list)

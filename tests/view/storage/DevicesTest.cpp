@@ -1,3 +1,6 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include <set>
 
 #include "StorageElements/StatusReport.h"
@@ -226,10 +229,10 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
 
 TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     ASSERT_TRUE(PlugGarminDisk());
-    const auto run = [&](int day) {
+    const auto run = [&](int day, int end = 40) {
         std::string points;
-        for (int second = 10; second < 40; second++)
-            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'><time>2026-12-0" +
+        for (int second = 10; second < end; second++)
+            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'><time>2016-12-0" +
                       std::to_string(day) + "T08:00:" + std::to_string(second) + "Z</time></trkpt>";
         Put(volumes / ("GARMIN/GPX/run" + std::to_string(day) + ".gpx"),
             "<gpx version='1.1'><trk><trkseg>" + points + "</trkseg></trk></gpx>");
@@ -241,16 +244,23 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
         for (TVolGPS& track : tracks) unsaved += track.Modificado() ? 'u' : 's';
         return unsaved;
     };
-    run(1);
+    run(2);
     EXPECT_EQ(receive(), "u");
     EXPECT_EQ(receive(), "u") << "it is still open";
     const TStringNomFitx name = (std::string(Config->GetDirVuelos()) + "long run.gpx").c_str();
     ASSERT_TRUE(tracks[0].GravateComo(name, error)) << error.c_str();
     tracks[0].TeGuarde();
-    run(2);
+    run(1);
     EXPECT_EQ(receive(), "su");
+    EXPECT_EQ(view->GetObjetoSeleccionado(), &tracks[1]) << "the new one is shown, not the latest";
     tracks.Vacia();
-    EXPECT_EQ(receive(), "us") << "the latest comes first";
+    EXPECT_EQ(receive(), "su") << "the latest comes first";
+
+    run(2, 50);
+    EXPECT_EQ(receive(), "su") << "who saved it then may have cut off its end";
+    const timespec halfway[2] = {{1480665630, 0}, {1480665630, 0}};  // 2 December 2016, 8:00:30
+    utimensat(AT_FDCWD, name.c_str(), halfway, 0);
+    EXPECT_EQ(receive(), "suu") << "it has gone on";
 }
 
 TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
