@@ -116,6 +116,9 @@ void RegisterTrackFields();  // does nothing on other threads than the main one
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source);
 // Widens the range of climb rates by that at a point, unless its altitude leaps there.
 void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float& lowest, float& highest);
+// From the point before. Its slope alone is that of the point, so that a steep step of a drawn tour isn't
+// lost between gentle legs.
+bool IsLongLeg(const PointBlock& points, int i, double reach);
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);
 vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b);  // east and north, for near places
 double CourseBetween(const TPuntoCoord& a, const TPuntoCoord& b);    // ... in [-π, π]; 0 at the same place

@@ -394,6 +394,19 @@ TEST_F(Figures, RowsThatRepeatAPlaceUnderWayAreNoStop) {
     EXPECT_NEAR(track.Velocidad_Maxima(), 5, 0.1);
 }
 
+TEST_F(Figures, ASteepStepOfADrawnTourIsSeenBetweenGentleLegs) {
+    track.puntos.Vacia();
+    double north = 0;
+    float altitude = 1000;
+    for (const auto& [metres, climb] : {std::pair(0, 0), {600, 50}, {300, 210}, {600, -40}, {600, -240}})
+        north += metres, altitude += climb, track.puntos.Anyade(Point(At(0, north), north, altitude));
+    track.RecalculateTodo();
+    track.UpdateEnergy();
+    EXPECT_NEAR(track.pendiente_max, 0.7, 0.01);
+    EXPECT_NEAR(track.pendiente_min, -0.4, 0.01);
+    EXPECT_NEAR(track.Calcula_Pendiente_Punto(2), 0.7, 0.01);
+}
+
 TEST_F(Figures, ATrackBelowTheSeaHasAltitudes) {
     for (const float altitude : {0.f, -400.f}) {
         track.puntos.Vacia();

@@ -137,7 +137,9 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
             speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);
         if (before_ >= 0)
             AddStep(track, i,
-                    slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)
+                    slides ? SlopeBetween(track.puntos, back_,
+                                          IsLongLeg(track.puntos, i, inputs_.slope_reach) ? i : ahead_,
+                                          inputs_.source)
                            : track.Calcula_Pendiente_Punto(i));
         before_ = i;
     }

@@ -349,6 +349,10 @@ float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
     return std::abs(vario) < 0.01 || speed < 0.5 ? 0 : -speed / vario;
 }
 
+bool IsLongLeg(const PointBlock& points, int i, double reach) {
+    return i > 0 && points[i].Estado.joined && points[i].DistAcum - points[i - 1].DistAcum >= reach;
+}
+
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
     constexpr int kFewMissing = 8;
     const auto skip_back = [&](int& i, int first) {  // such a row has the distance of the one before
@@ -371,6 +375,7 @@ float TVolGPS::Calcula_Pendiente_Punto(int i) const {
     if (puntos[i].DistAcum < 0 && (i == 0 || puntos[--i].DistAcum < 0)) return 0;
     auto [back, ahead] = SlopeWindow(*this, i, Config->Tracks.Slope_Distance_To_Use);
     while (puntos[ahead].DistAcum < 0) ahead--;
+    if (IsLongLeg(puntos, i, Config->Tracks.Slope_Distance_To_Use)) ahead = i;
     return SlopeBetween(puntos, back, ahead, ChosenAltitudeSource());
 }
 
