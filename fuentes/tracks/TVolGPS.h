@@ -553,6 +553,8 @@ public:
     TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo field) override;
     bool Campo_Global_Editable(TEnumCampo field) const override;
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
+    // Sections with a look of their own keep it.
+    bool ModifyButSections(TEnumCampo field, TValCampo& value, DString& error);
     int PuedeEmpilarPropUndo(TEnumCampo field) override;
     bool Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& choices) override;
     void Obten_Campos_Props(TCampos& fields) override;

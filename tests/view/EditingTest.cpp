@@ -316,6 +316,28 @@ TEST_F(Editing, WhatUndoKeepsOfASectionWithAPhotoMayOutlastItsTrack) {
     Start();  // as after a log-out with unsaved changes
 }
 
+TEST_F(Editing, TheLookOfATrackIsThatOfAllItsSections) {
+    const TColorIG red(255, 0, 0), green(0, 255, 0), yellow(255, 255, 0);
+    track->puntos[20].CreateSectionData().Color = green;  // as the second segment of a GPX file begins
+    track->puntos[20].Estado.joined = false;
+    track->TeModifique();
+    const auto change = [&](TElementoGPS& e, TEnumCampo field, double value) {
+        TValCampo chosen(value, DString() << int(value), nullptr);
+        ASSERT_TRUE(ChangeField(document.get(), e, field, chosen));
+    };
+    const auto colours = [&] { return std::pair(track->color, track->puntos[20].DatosTramo()->Color); };
+    change((*track->tramos)[0], CAMPO_TrackColour, red.color);
+    EXPECT_EQ(colours(), std::pair(red, green));
+    change(*track, CAMPO_TrackColour, yellow.color);
+    EXPECT_EQ(colours(), std::pair(yellow, yellow));
+    Run(CMD_Undo);
+    EXPECT_EQ(colours(), std::pair(red, green));
+
+    change((*track->tramos)[1], CAMPO_TrackLineStyle, 0);
+    change(*track, CAMPO_TrackLineStyle, 2);
+    EXPECT_LT(track->puntos[20].DatosTramo()->TipoLinea, 0);  // the track's
+}
+
 TEST_F(Editing, UndoKnowsAWaypointOfATrackThatItHasBroughtBack) {
     RunAt(20, CMD_RoadbookPointHere);
     const auto waypoint = [&] { return track->RetoraBalizaPunto(20); };

@@ -551,6 +551,13 @@ bool HasChosenColour(const TPuntVol& point) {
                std::to_string(section->Color.color);
 }
 
+void ForgetGivenColour(TPuntVol& point) {
+    if (HasChosenColour(point)) return;
+    KeptPointText kept(KeptText(point));
+    kept.AddColour(kNoColour);
+    SetKeptText(point, kept.Take());
+}
+
 std::string KeptPointText::Take() {
     std::string text;
     if (!std::exchange(any_, false)) return text;

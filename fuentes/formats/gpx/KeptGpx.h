@@ -117,6 +117,7 @@ private:
 };
 
 bool HasChosenColour(const TPuntVol& point);  // its section has one that wasn't the reader's choice
+void ForgetGivenColour(TPuntVol& point);      // the user chose one, be it the same
 
 void TakeSensorValues(TPuntVol& point, const TItemXML& extensions);  // wherever they stand in it
 

@@ -55,6 +55,12 @@ bool IsOfOneSection(TEnumCampo field) {
                            CAMPO_TrackBackgroundColour});
 }
 
+// Sections may have their own.
+bool IsLook(TEnumCampo field) {
+    return IsOneOf(field,
+                   {CAMPO_TrackLineWidth, CAMPO_TrackColour, CAMPO_TrackWidthOnGround, CAMPO_TrackLineStyle});
+}
+
 bool NeedsTwoPoints(TEnumCampo field) {
     return IsOneOf(
         field,
@@ -486,8 +492,6 @@ void SetLineStyle(TVolGPS& track, const TValCampo& value) {
 
 // What no distance or time follows from. False: no such field.
 bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
-    TDatosTramoTrack* const section =
-        t.NumeroPuntos() && !t.varios_tramos ? t.puntos[0].DatosTramo() : nullptr;
     TDifTemps offset;
     switch (field) {
         case CAMPO_TrackTimeZone:
@@ -501,11 +505,9 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             return true;
         case CAMPO_TrackLineWidth:
             t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestTrack);
-            if (section) section->AnchoPx = int16_t(t.ancho);
             return true;
         case CAMPO_TrackColour:
             t.color = uint32_t(TruncInt64(value.valor));
-            if (section) section->Color = t.color;
             return true;
         case CAMPO_TrackBackgroundColour:
             t.color2 = uint32_t(TruncInt64(value.valor));
@@ -629,15 +631,29 @@ bool TVolGPS::Campo_Global_Editable(TEnumCampo field) const {
            TElementoGPS::Campo_Global_Editable(field);
 }
 
-// What changes the times is undone with a copy of the whole track.
+// What changes the times, or how sections look, is undone with a copy of the whole track.
 int TVolGPS::PuedeEmpilarPropUndo(TEnumCampo field) {
     enum { kTheField = 1, kTheElement = 2 };
-    return IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackTimeZone, CAMPO_TrackAverageSpeed})
-               ? kTheElement
-               : kTheField;
+    const bool whole =
+        IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackTimeZone, CAMPO_TrackAverageSpeed}) ||
+        (IsLook(field) && FindPoint(*this, TrackBox::kSectionStart, 0, INT_MAX) >= 0);
+    return whole ? kTheElement : kTheField;
 }
 
 bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
+    if (!ModifyButSections(field, value, error)) return false;
+    if (!IsLook(field)) return true;
+    for (int i = -1; (i = FindPoint(*this, TrackBox::kSectionStart, i + 1, INT_MAX)) >= 0;) {
+        TDatosTramoTrack& section = *puntos[i].DatosTramo();
+        if (field == CAMPO_TrackColour) section.Color = color, ForgetGivenColour(puntos[i]);
+        if (field == CAMPO_TrackLineWidth) section.AnchoPx = -1;
+        if (field == CAMPO_TrackWidthOnGround) section.AnchoM = -1;
+        if (field == CAMPO_TrackLineStyle) section.TipoLinea = -1;
+    }
+    return true;
+}
+
+bool TVolGPS::ModifyButSections(TEnumCampo field, TValCampo& value, DString& error) {
     if (field == CAMPO_TrackColour && Config->Campos.Colorear != CAMPO_None) {
         error = PtrIdiomaDef->Vuelos[319];  // "Tracks are coloured by a value..."
         return false;

@@ -86,7 +86,7 @@ bool TTramoTrackPerdo::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value
         return true;
     }
     TDatosTramoTrack* own = Datos();
-    if (!own) return first == 0 && track->Modifica_Campo_Global2(field, value, error);
+    if (!own) return first == 0 && track->ModifyButSections(field, value, error);
     switch (field) {
         case CAMPO_TrackNotes:
             own->Nombre = value.texto;
