@@ -802,6 +802,16 @@ TEST_F(MapCommands, PhotosShowOnceByThemselvesAndAlwaysOnRequest) {
         RunPosted();
         EXPECT_EQ(shown, c.shownAfter);
     }
+
+    // Its disk is away: the panel says so. Then it is plugged in.
+    waypoint.GetContenedor()->fitxers[0].tipo_fitx = TipoCont_Default;
+    std::filesystem::rename(docs / "sheet.png", docs / "away.png");
+    Ejecuta_Contenedor(*view, *waypoint.GetContenedor(), RUN_Asked, error);
+    EXPECT_EQ(shown, 4);
+    std::filesystem::rename(docs / "away.png", docs / "sheet.png");
+    Ejecuta_Contenedor(*view, *waypoint.GetContenedor(), RUN_Animation, error);
+    RunPosted();
+    EXPECT_EQ(shown, 5);
 }
 
 TEST_F(MapCommands, ASignpostIsAsLargeAsItsLines) {

@@ -105,7 +105,7 @@ bool TContenedor::Elimina_Tipo(ETiposFitxCont kind) {
 
 void TContenedor::SmellFile() {
     for (TFitxCont& file : fitxers)
-        if (file.tipo_fitx == TipoCont_Default) file.SmellFile();
+        if (file.tipo_fitx == TipoCont_Default || file.tipo_fitx == TipoCont_Logo_Unknown) file.SmellFile();
 }
 
 void TContenedor::VerificaPathSymbols(TStringNomFitx& path) { FindAgain(path); }

@@ -514,16 +514,17 @@ bool TVolGPS::Retorna_Val_Campo_Punto_2(TEnumCampo field, int, int i, TValCampo&
 
 bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max, bool international,
                                      int first, int last) {
-    if (cache_->in_job || (field == CAMPO_Altitude && !Vuelo_con_Alturas())) return false;
+    if (cache_->in_job) return false;
     TThreadBlockElem block(*this, false, "TVolGPS::Retorna_Extremos_Campo");
     std::optional<std::pair<double, double>> range;
     if (first >= 0 || last >= 0)
         Widen(range, *this, field, std::max(first, 0), puntos.Existe(last) ? last + 1 : puntos.Numero());
-    else if (field == CAMPO_Altitude && CurrentSums(*this))
+    else if (field == CAMPO_Altitude && Vuelo_con_Alturas() && CurrentSums(*this))
         range = {altura_min, altura_max};
     else
         range = WholeRange(*this, field);
-    if (!range) return false;
+    const std::pair unknown(0.0, 0.0);
+    if (!range || (field == CAMPO_Altitude && range == unknown && !Vuelo_con_Alturas())) return false;
 
     const auto shown = [&](double number) {
         return international

@@ -65,6 +65,8 @@ bool IsWanted(ETiposFitxCont kind, RunMode mode, int which) {
             return asked || (live.PlaySoundsAttached && which != FILES_WithoutSounds);
         case TipoCont_Foto:
             return asked || live.PlayImagesAttached;
+        case TipoCont_Logo_Unknown:  // the user hears why it isn't shown
+            return asked;
         case TipoCont_Video:
             return asked || live.PlayVideosAttached;
         case TipoCont_Texto:
