@@ -10,6 +10,8 @@
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/FileStamps.h"
@@ -1020,7 +1022,14 @@ TEST_F(ViewFiles, SegmentsKeepTheColoursThatTheyWereGiven) {
 
     Launch();
     ASSERT_EQ(document->Tracks().Numero(), 1);
-    EXPECT_EQ(colours(dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0))), before);
+    auto& walk = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
+    EXPECT_EQ(colours(walk), before);
+
+    // Its file tells the colour of the whole track, be it that which one segment was given.
+    TValCampo second(before.second.color, "", nullptr);
+    ASSERT_TRUE(walk.Modifica_Campo_Global2(CAMPO_TrackColour, second, error));
+    ASSERT_TRUE(walk.GravateComo((docs / "one.gpx").c_str(), error, nullptr, ""));
+    EXPECT_EQ(colours(Show<TVolGPS>((docs / "one.gpx").c_str())), std::pair(before.second, before.second));
 }
 
 TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
