@@ -693,6 +693,11 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     std::filesystem::create_directories(docs / "other");
     TElementoGPS& other = Show<TElementoGPS>(SavedWaypoints("other/flight.wpt"));
     TElementoGPS& flight = Show<TElementoGPS>(SavedWaypoints("flight.wpt"));
+    flight.bits.modificado = true;
+    answer = ANSWER_Cancel;  // what was changed would have to be saved first
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &flight);
+    EXPECT_TRUE(flight.Modificado() && !std::filesystem::exists(raiz / "card/flight.wpt"));
+    answer = ANSWER_Yes;
     document->selection.elems.Vacia(false);
     for (TElementoGPS* e : {&other, &flight}) document->selection.elems.Anyade(e);
     for (const auto& folder : {raiz / "card", docs}) {  // one of them lies in the second already

@@ -134,7 +134,8 @@ private:
         for (const TStringNomFitxEnviar& file : job_.attachments) question << "\r\n" << file;
         const int answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
         if (answer == ANSWER_Yes) {
-            for (TElementoGPS* e : sent) EnsureAttachedSaved(view_, *e);
+            if (!std::ranges::all_of(sent, [&](auto* e) { return EnsureAttachedSaved(view_, *e); }))
+                return false;
             for (const TStringNomFitxEnviar& file : job_.attachments) Add(job_.files, file, file.destino);
         }
         return answer == ANSWER_Yes || answer == ANSWER_No;

@@ -255,6 +255,12 @@ VectorP<TElementoGPS> ChangedAttachments(TVisor_VarnoGPS& view, TElementoGPS& e)
     return changed;
 }
 
+// The changes replace what the file holds, and may be meant for the copy alone.
+bool MayBeSaved() {
+    // "The file has to be saved first."
+    return ShowMessage(PtrIdiomaDef->Menu[1155], MB_OkCancel | MB_Information) != ANSWER_Cancel;
+}
+
 bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
     if (e.Tipo() != OBJ_Multiple) return EnsureObjSaved(view, e);
     view.Tool<Removals>().Finish();
@@ -262,7 +268,7 @@ bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
     for (TElementoGPS* file : EachOf(e))
         if (!file->SavedOk() && unsaved.Busca_Numero(file) < 0) unsaved.Anyade(file);
     if (!unsaved.Numero()) return true;
-    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
+    if (!MayBeSaved()) return false;
     view.SaveFiles(unsaved);
     return std::ranges::all_of(EachOf(e), &TElementoGPS::SavedOk);
 }
@@ -347,8 +353,8 @@ bool IsForced(const char* param) { return std::strstr(param, "/force=1"); }
 
 bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     view.Tool<Removals>().Finish();
-    if (file.SavedOk()) return EnsureAttachedSaved(view, file), true;
-    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
+    if (file.SavedOk()) return EnsureAttachedSaved(view, file);
+    if (!MayBeSaved()) return false;
     // A name that is still to be chosen is proposed as one that phones and other programs read.
     const TStringNomFitx own = file.nombre;
     TStringNomFitx gpx = own;
@@ -361,11 +367,12 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     return saved;
 }
 
-void EnsureAttachedSaved(TVisor_VarnoGPS& view, TElementoGPS& e, bool isTold) {
+bool EnsureAttachedSaved(TVisor_VarnoGPS& view, TElementoGPS& e, bool isTold) {
     const VectorP<TElementoGPS> changed = ChangedAttachments(view, e);
-    if (!changed.Numero()) return;
-    if (!isTold) ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
+    if (!changed.Numero()) return true;
+    if (!isTold && !MayBeSaved()) return false;
     view.SaveFiles(changed);
+    return true;
 }
 
 TStringNomFitx FileToSend(TVisor_VarnoGPS& view, TElementoGPS& e) {
