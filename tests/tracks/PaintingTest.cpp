@@ -153,6 +153,19 @@ TEST_F(Painting, AStraightRoadKeepsItsColours) {
     EXPECT_TRUE(Looks(track.ColorVar(1000), scale.ColorParam(3.6), 8));
 }
 
+TEST_F(Painting, ASteepStepOfADrawnTourHasTheColourOfItsSlope) {
+    for (const auto& [north, altitude] : {std::pair(0, 1000), {600, 1000}, {1200, 1300}, {1800, 1300}})
+        track.puntos.Anyade(Point(At(0, north), north, float(altitude)));
+    track.Recalculate();
+    TColorVariableParams scale;
+    scale.SetDegradadoNormal();
+    scale.SetExtremos(0, 50);  // %
+    track.color_scale = &scale;
+    Config->Campos.Colorear = CAMPO_LiveSlope;
+    for (const auto& [point, slope] : {std::pair(1, 0), {2, 50}, {3, 0}})
+        EXPECT_TRUE(Looks(track.ColorVar(point), scale.ColorParam(slope), 8)) << point;
+}
+
 TEST_F(Painting, HighlightsArrowsAndMarksShow) {
     Wanderer(5).Fill(track, 400);
     track.Crea_PuntoRoadbook(150);

@@ -32,10 +32,13 @@ double PointColours::LegMean(int leg) const {
     return (cache.leg_means[leg] = {section.last, count ? sum / count : NAN}).second;
 }
 
-// A point colours the step that leads to it, by the value where that step begins.
+// A point colours the step that leads to it, by the value where that step begins; by its slope, which is
+// known at its end.
 double PointColours::Value(int point) const {
     const int leg = by_legs_ ? track_.tramos->TramoPuntoTrack(point) : -1;
-    return leg >= 0 ? LegMean(leg) : track_.PointValue(field_, std::max(point - 1, 0)).value_or(NAN);
+    if (leg >= 0) return LegMean(leg);
+    const int teller = Magnitud_Campo(field_) == MAG_Slope ? point : std::max(point - 1, 0);
+    return track_.PointValue(field_, teller).value_or(NAN);
 }
 
 std::vector<TColorIG> PointColours::Of(std::span<const int> points) const {
