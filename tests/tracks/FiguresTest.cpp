@@ -405,6 +405,11 @@ TEST_F(Figures, ASteepStepOfADrawnTourIsSeenBetweenGentleLegs) {
     EXPECT_NEAR(track.pendiente_max, 0.7, 0.01);
     EXPECT_NEAR(track.pendiente_min, -0.4, 0.01);
     EXPECT_NEAR(track.Calcula_Pendiente_Punto(2), 0.7, 0.01);
+    TValCampo slope;
+    TParamsRetValCampo international;
+    international.internacional = true;
+    ASSERT_TRUE(track.Retorna_Valor_Tramo(1, 2, CAMPO_LiveSlope, slope, international, false));
+    EXPECT_NEAR(slope.valor, 0.7, 0.01);
 }
 
 TEST_F(Figures, ATrackBelowTheSeaHasAltitudes) {

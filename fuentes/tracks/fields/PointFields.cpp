@@ -539,11 +539,12 @@ bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCam
                                   TParamsRetValCampo& p, bool by_time) {
     const bool of_sensor = by_time;
     by_time &= !duracion_nula;
+    const bool known_at_end = by_time || Magnitud_Campo(field) == MAG_Slope;  // of each step
     double sum = 0, weights = 0;
     bool rests = false;  // such readings are left out, as in the mean of the whole track
     for (int i = std::max(first, 0); i < last && puntos.Existe(i + 1); i++) {
         const TPuntVol &a = puntos[i], &b = puntos[i + 1];
-        const Number number = b.Estado.joined ? PointValue(field, by_time ? i + 1 : i) : Number();
+        const Number number = b.Estado.joined ? PointValue(field, known_at_end ? i + 1 : i) : Number();
         if (!number) continue;
         if (of_sensor && *number <= 1) {
             rests = true;
