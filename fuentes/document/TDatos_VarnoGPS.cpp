@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 
 #include "base/CarefulQuestion.h"
 #include "base/System.h"
@@ -30,6 +31,7 @@
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/kml/KmlFiles.h"
 #include "geocoding/TGeoCode.h"
@@ -205,13 +207,17 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
             if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) != ANSWER_Yes)
                 return false;
         }
-        // What can't be written back whole keeps its file, and its changes with it; so does what others may
-        // have written into.
+        // What isn't saved stays so. What can't be written back whole keeps its file, and so does what others
+        // may have written into.
         const bool converts = !fresh.es_extension(old.extension());
-        const bool untouched = dynamic_cast<TBalizasBase*>(e) &&
-                               TFitxUtils::Verifica_Existencia_Archivo(old) &&
-                               (!e->Modificado() || FileStamps::ChangedElsewhere(old));
-        if (!converts && (untouched || LostInFile(*e, old).strlen() > 0)) {
+        auto* const lineOrList = dynamic_cast<TBalizasBase*>(e);
+        const bool holdsItsName = lineOrList && IsNamedAsFile(*lineOrList);
+        const bool keepsFile =
+            TFitxUtils::Verifica_Existencia_Archivo(old) &&
+            (e->Modificado() || (lineOrList && (!holdsItsName || FileStamps::ChangedElsewhere(old))));
+        std::optional<NameOfNewFile> renamed;
+        if (lineOrList) renamed.emplace(*lineOrList, fresh);
+        if (!converts && (keepsFile || LostInFile(*e, old).strlen() > 0)) {
             const DString stamp = FileStamps::Note(old);
             const ReplacedElement replaced(fresh, *e);
             ok = TFitxUtils::Move_File(old, fresh);

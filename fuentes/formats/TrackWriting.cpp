@@ -17,6 +17,7 @@
 #include "formats/TrackContent.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/GpxWriting.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlSink.h"
 #include "formats/igc/IgcPoints.h"
@@ -351,6 +352,7 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
         error.Dsprintf(PtrIdiomaDef->DudazUZI[20226], name.extension().c_str());
         return false;
     }
+    const NameOfNewFile renamed(*this, name);
     if (!(thinned ? SaveThinned(request) : writer.write(request))) return false;
     if (!BecomesOwn(*this, name)) return true;
 

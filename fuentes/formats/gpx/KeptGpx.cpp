@@ -211,6 +211,23 @@ void ForgetGpxName(TBalizasBase& element) {
         element.Contenedor->extensiones->EliminaP(name);
 }
 
+bool IsNamedAsFile(const TBalizasBase& element) {
+    const TItemXML* const name = element.IsFile() ? KeptGpx(element, "name") : nullptr;
+    return name && name->Value == NameForFile(element.nombre);
+}
+
+NameOfNewFile::NameOfNewFile(TBalizasBase& element, const TStringNomFitx& target)
+    : element_(element), target_(target) {
+    if (target.View() == element.nombre.View() || !IsNamedAsFile(element)) return;
+    former_ = NameForFile(element.nombre);
+    ForgetGpxName(element), KeepGpxName(element, NameForFile(target));
+}
+
+NameOfNewFile::~NameOfNewFile() {
+    if (former_.strlen() && element_.nombre.View() != target_.View())
+        ForgetGpxName(element_), KeepGpxName(element_, former_);
+}
+
 namespace {
 
 template <class Use>

@@ -30,6 +30,23 @@ void KeepGpxName(TBalizasBase& element, const DString& name);
 DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file);  // without one, its file's
 DString NameInGpx(const TVolGPS& track, const TStringNomFitx& file);         // ... and before both its title
 void ForgetGpxName(TBalizasBase& element);
+
+// A track or route that bears its file's name, as one does that was saved without a title, is renamed with
+// it. Who writes one into another file makes one of these before: it has that name if the file becomes its
+// own.
+bool IsNamedAsFile(const TBalizasBase& element);
+class NameOfNewFile {
+public:
+    NameOfNewFile(TBalizasBase& element, const TStringNomFitx& target);
+    ~NameOfNewFile();
+    NameOfNewFile(const NameOfNewFile&) = delete;
+
+private:
+    TBalizasBase& element_;
+    const TStringNomFitx target_;
+    DString former_;  // "": it has a name of its own
+};
+
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element);  // all but the name and the root
 bool HasKeptGpx(const TBalizasBase& element);                    // ... there are some
 

@@ -266,6 +266,7 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
         const DString name = NameInGpx(*this, nombre);
         ForgetGpxName(*this), KeepGpxName(*this, name);
     }
+    const NameOfNewFile renamed(*this, file);
     const TStringNomFitx former = std::exchange(nombre, file);  // the name is written into the file
     const bool saved = file.es_extension("GPX") ? Guarda_GPX(file, error, monitor)
                        : !rte                   ? UnknownFormat(file, error)
