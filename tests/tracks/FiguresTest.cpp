@@ -272,7 +272,7 @@ TEST_F(Figures, WhoGoesOnElsewhereAfterAPauseHasRestedThere) {
     const struct {
         double seconds, metres;
         bool rests;
-    } cases[] = {{1200, 200, true}, {1200, 5000, false}, {59, 20, false}};  // the second is a tunnel
+    } cases[] = {{1200, 200, true}, {40, 5, true}, {1200, 5000, false}, {19, 20, false}};  // 5000 m: a tunnel
     for (const auto& c : cases) {
         TVolGPS ride;
         FillStraight(ride, 1000, 5);

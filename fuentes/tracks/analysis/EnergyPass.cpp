@@ -29,7 +29,7 @@ bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest) {
 }
 
 bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, int last) {
-    constexpr double kLongStep = 60, kReach = 600, kIntervals = 20, kShareOfMeanSpeed = 0.25;
+    constexpr double kLongStep = 20, kReach = 600, kIntervals = 20, kShareOfMeanSpeed = 0.25;
     const double seconds = to.Temps - from.Temps;
     if (seconds <= kLongStep || !way.Existe(last)) return false;
     const auto ago = [&](int i) { return std::abs(way[last].Temps - way[i].Temps); };
