@@ -16,6 +16,7 @@
 #include "files/io/FileStamps.h"
 #include "files/markup/TGestorXML.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "geocoding/TListaGeoCodes.h"
@@ -470,6 +471,58 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
         EXPECT_EQ(set.nombre, (folder / "whole-2.gpx").c_str()) << time;
         EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo(whole, set));
         EXPECT_FALSE(set.Modificado()) << time;
+    }
+}
+
+TEST_F(Savers, RenamingSavesNothingElse) {
+    const auto open = [&](const char* name) -> TVolGPS& {
+        const TStringNomFitx file = (folder / name).c_str();
+        return dynamic_cast<TVolGPS&>(
+            *document->Abre_Archivo_pr(TipoExtension(file), file, nullptr, error, nullptr));
+    };
+    const auto nameIn = [&](const char* file) {
+        const std::string text = Lee(folder / file);
+        const size_t from = text.find("<name>") + 6;
+        return text.substr(from, text.find('<', from) - from);
+    };
+    ASSERT_TRUE(SaveTrack((folder / "day 8.gpx").c_str(), kSmall, error));
+    TVolGPS* track = &open("day 8.gpx");
+    EXPECT_TRUE(document->Renombra_Elemento(track, "inn.gpx"));
+    EXPECT_EQ(nameIn("inn.gpx"), "inn");  // which was its file's
+
+    const std::string whole = Lee(folder / "inn.gpx");
+    track->Elimina_Inicio(kSmall / 2);
+    track->TeModifique();
+    EXPECT_TRUE(document->Renombra_Elemento(track, "pass.gpx"));
+    EXPECT_EQ(Lee(folder / "pass.gpx"), whole);
+    EXPECT_TRUE(track->Modificado());
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(*track));
+    EXPECT_EQ(nameIn("pass.gpx"), "pass");
+
+    EXPECT_TRUE(track->GravateComo((folder / "copy.kml").c_str(), error, nullptr, nullptr));
+    EXPECT_EQ(TitleOrGpxName(*track), "pass");
+    track->nombre_corto = "Over the pass";
+    track->TeModifique();
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(*track));
+    document->Tracks().list.Elimina(0);
+    EXPECT_TRUE(document->Renombra_Elemento(&open("pass.gpx"), "inn"));
+    EXPECT_EQ(nameIn("inn.gpx"), "Over the pass");
+}
+
+TEST_F(Savers, ABreakKeepsTheColourOfItsTrack) {
+    const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", kSmall));
+    track->color = TColoresIG::Black;
+    track->puntos[100].Estado.joined = track->puntos[200].Estado.joined = false;
+    track->puntos[200].CreateSectionData().Color = TColoresIG::Yellow;
+    const TStringNomFitx file = (folder / "a.gpx").c_str();
+    ASSERT_TRUE(SaveElement(*track, file, error));
+    for (int time : {1, 2}) {
+        TVolGPS read;
+        ASSERT_TRUE(read.LeeEx(file, error, nullptr, false, nullptr)) << time;
+        EXPECT_EQ(read.color, TColoresIG::Black) << time;
+        EXPECT_EQ(read.puntos[100].DatosTramo()->Color, kNoColour) << time;
+        EXPECT_EQ(read.puntos[200].DatosTramo()->Color, TColoresIG::Yellow) << time;
+        ASSERT_TRUE(SaveElement(read, file, error));
     }
 }
 

@@ -93,8 +93,8 @@ public:
 
     bool Locate(const TPuntVol& point) { return positions_.Get(point.Coord, longitude_, latitude_); }
 
-    // These write the point that was located.
-    void GpxPoint(const TPuntVol& point) {
+    // These write the point that was located. `startsNext`: it is the first of a further segment.
+    void GpxPoint(const TPuntVol& point, bool startsNext) {
         const std::string_view kept = KeptText(point);
         const auto keep = [&](KeptPointText::Place place) {
             if (const std::string_view piece = KeptPointText::Piece(kept, place); !piece.empty())
@@ -119,7 +119,7 @@ public:
         keep(KeptPointText::BeforeSatellites);
         if (point.Estado.satellites >= 0) xml_.Value("sat", Fixed(point.Estado.satellites, 0));
         keep(KeptPointText::BehindSatellites);
-        WriteExtensions(xml_, point, kept, OwnSection(point), form_.version10);
+        WriteExtensions(xml_, point, kept, OwnSection(point, startsNext), form_.version10);
         xml_.Close();
     }
 
@@ -167,14 +167,17 @@ private:
     }
 
     // What a new segment alone doesn't say of the section that starts there.
-    std::string OwnSection(const TPuntVol& point) const {
+    std::string OwnSection(const TPuntVol& point, bool startsNext) const {
         const TDatosTramoTrack* section = point.DatosTramo();
-        if (!section) return {};
         RecordText lines;
-        if (point.Estado.joined) lines << kJoinedSection << kLineEnd;
-        const bool onlyColour = !section->Nombre.strlen() && section->AnchoPx <= 0 && section->AnchoM <= 0 &&
-                                section->TipoLinea < 0 && !section->Contenedor;
-        if (!onlyColour || HasChosenColour(point)) sections_.AddSection(lines, point);
+        if (section && point.Estado.joined) lines << kJoinedSection << kLineEnd;
+        const bool onlyColour =
+            !section || (!section->Nombre.strlen() && section->AnchoPx <= 0 && section->AnchoM <= 0 &&
+                         section->TipoLinea < 0 && !section->Contenedor);
+        if (!onlyColour || HasChosenColour(point))
+            sections_.AddSection(lines, point);
+        else if (startsNext && (!section || section->Color == kNoColour))  // else the reader chooses one
+            lines << "t " << kNoColour.color << kLineEnd;
         return lines.Size() ? EnteredElement(lines.View()) : std::string();
     }
 
@@ -202,8 +205,9 @@ bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool fill
     for (const TPuntVol& point : points) {
         starts |= !point.Estado.joined || point.DatosTramo();
         if (writer.Locate(point)) {
-            if (std::exchange(starts, false) & std::exchange(filled, true)) close(), xml.Open("trkseg");
-            writer.GpxPoint(point);
+            const bool next = std::exchange(starts, false) & std::exchange(filled, true);
+            if (next) close(), xml.Open("trkseg");
+            writer.GpxPoint(point, next);
             last = &point;
         }
         if (!xml.Ok() || !progress.Step()) return false;
