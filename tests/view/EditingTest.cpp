@@ -751,6 +751,15 @@ TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
             Click(p);
             EXPECT_FALSE(glide.Flying()) << p.x << " " << p.y;
         }
+        if (drawing == CMD_NewRoute) {  // its place counts, not that of its name
+            const TPointIG hut(kWidth * 9 / 10 - 10, 300);
+            TPuntoCoord place;
+            ASSERT_TRUE(view->idc.cvar_inv(hut, place));
+            AddWaypoint(Open(new TBalizas(nullptr)), "Hut", place.Lon(), place.Lat());
+            Paint();
+            Click(hut);
+            EXPECT_FALSE(glide.Flying());
+        }
         Click({kWidth - 30, 300});
         EXPECT_TRUE(glide.Flying());
         glide.Finish();

@@ -48,9 +48,11 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
     if (TFrame_2D* map = TFrame_2D::Of(view)) map->PaintBoxGPS->SetFocus();  // not the toolbar's search box
 
-    bool allOpen = true;
+    bool allOpen = files.Numero();
     for (const TStringNomFitx& file : files) allOpen &= bool(view.Datos().Busca_Elemento_GPS_nom(file));
-    if (files.Numero() && !(allOpen && area.filled))
+    if (allOpen && area.filled)
+        view.SetObjetoSeleccionado(view.Datos().Busca_Elemento_GPS_nom(files[0]), -1, true);
+    else if (files.Numero())
         call.made = view.Abre_Archivos(files, nullptr, area.filled ? OPEN_KeepView : OPEN_MakeVisible);
     if (!area.filled) return;
     view.Empila_Vista_Previa();

@@ -475,7 +475,8 @@ void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord 
     route.Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
     view_.SetObjetoSeleccionado(&route, int(position), true);
     view_.RefrescaElementoGPS(&route);
-    view_.Tool<CameraGlide>().KeepInView(place);
+    const auto* const waypoint = dynamic_cast<const TBaliza*>(model);  // `place` may be that of its name
+    view_.Tool<CameraGlide>().KeepInView(waypoint ? waypoint->Coord : place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
     view_.Tool<RoadRouteDraft>().Clicked(route);
 }
