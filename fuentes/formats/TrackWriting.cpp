@@ -357,6 +357,7 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
     if (!BecomesOwn(*this, name)) return true;
 
     nombre = name;
+    if (!nombre_corto.strlen()) NoteNameInFile(*this);
     if (en_vivo || !ultimo_guardado.Es_NULL()) MarkWritten(*this);
     TeGuarde();
     return true;

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <utility>
 
 #include "base/TTemps.h"
@@ -11,6 +12,11 @@ struct TIntervalSubtrack {
 
     bool Es_NULL() const {
         return by_distance ? start_distance < 0 || end_distance <= start_distance : time.ini < 1.0;
+    }
+    void Include(const TTemps64_UTC& t, double metres) {
+        time.ModificaIntervalo(t);
+        start_distance = start_distance < 0 ? metres : std::min(start_distance, metres);
+        end_distance = std::max(end_distance, metres);
     }
     TIntervalSubtrack& Normalizate() {  // puts the two marks in order
         if (!by_distance)

@@ -487,8 +487,10 @@ TEST_F(Savers, RenamingSavesNothingElse) {
     };
     ASSERT_TRUE(SaveTrack((folder / "day 8.gpx").c_str(), kSmall, error));
     TVolGPS* track = &open("day 8.gpx");
-    EXPECT_TRUE(document->Renombra_Elemento(track, "inn.gpx"));
-    EXPECT_EQ(nameIn("inn.gpx"), "inn");  // which was its file's
+    for (const std::string name : {"day 9", "inn"}) {
+        EXPECT_TRUE(document->Renombra_Elemento(track, (name + ".gpx").c_str()));
+        EXPECT_EQ(nameIn((name + ".gpx").c_str()), name);  // which was its file's
+    }
 
     const std::string whole = Lee(folder / "inn.gpx");
     track->Elimina_Inicio(kSmall / 2);
@@ -512,7 +514,7 @@ TEST_F(Savers, RenamingSavesNothingElse) {
 TEST_F(Savers, ABreakKeepsTheColourOfItsTrack) {
     const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", kSmall));
     track->color = TColoresIG::Black;
-    track->puntos[100].Estado.joined = track->puntos[200].Estado.joined = false;
+    for (const int start : {100, 200, 250}) track->puntos[start].Estado.joined = false;
     track->puntos[200].CreateSectionData().Color = TColoresIG::Yellow;
     const TStringNomFitx file = (folder / "a.gpx").c_str();
     ASSERT_TRUE(SaveElement(*track, file, error));
@@ -521,7 +523,8 @@ TEST_F(Savers, ABreakKeepsTheColourOfItsTrack) {
         ASSERT_TRUE(read.LeeEx(file, error, nullptr, false, nullptr)) << time;
         EXPECT_EQ(read.color, TColoresIG::Black) << time;
         EXPECT_EQ(read.puntos[100].DatosTramo()->Color, kNoColour) << time;
-        EXPECT_EQ(read.puntos[200].DatosTramo()->Color, TColoresIG::Yellow) << time;
+        for (const int start : {200, 250})
+            EXPECT_EQ(read.puntos[start].DatosTramo()->Color, TColoresIG::Yellow) << time;
         ASSERT_TRUE(SaveElement(read, file, error));
     }
 }

@@ -258,6 +258,15 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
     answer = ANSWER_Yes;
     Run(CMD_DeleteSelection);
     EXPECT_NEAR(track->NumeroPuntos(), 30, 1);
+
+    // The first half was planned, and has no times of its own.
+    for (int i = 0; i < 15; i++) track->puntos[i].Temps = track->puntos[15].Temps;
+    track->TeModifique();
+    const int before = track->NumeroPuntos();
+    for (const auto& [point, mark] : {std::pair{5, CMD_SelectionBeginsHere}, {8, CMD_SelectionEndsHere}})
+        RunAt(point, mark);
+    Run(CMD_DeleteSelection);
+    EXPECT_EQ(track->NumeroPuntos(), before - 4);
 }
 
 TEST_F(Editing, DeletingThePointsOfATrackLeavesThoseOfOthers) {

@@ -167,8 +167,9 @@ private:
     }
 
     // What a new segment alone doesn't say of the section that starts there.
-    std::string OwnSection(const TPuntVol& point, bool startsNext) const {
+    std::string OwnSection(const TPuntVol& point, bool startsNext) {
         const TDatosTramoTrack* section = point.DatosTramo();
+        if (section) colour_ = section->Color, isRead_ = colour_ == kNoColour || HasChosenColour(point);
         RecordText lines;
         if (section && point.Estado.joined) lines << kJoinedSection << kLineEnd;
         const bool onlyColour =
@@ -176,8 +177,8 @@ private:
                          section->TipoLinea < 0 && !section->Contenedor);
         if (!onlyColour || HasChosenColour(point))
             sections_.AddSection(lines, point);
-        else if (startsNext && (!section || section->Color == kNoColour))  // else the reader chooses one
-            lines << "t " << kNoColour.color << kLineEnd;
+        else if (startsNext && isRead_)  // a mere break, for which a reader would choose a colour
+            lines << "t " << colour_.color << kLineEnd;
         return lines.Size() ? EnteredElement(lines.View()) : std::string();
     }
 
@@ -187,6 +188,8 @@ private:
     const ExportedPositions positions_;
     const AltitudeSource source_ = ChosenAltitudeSource();
     double longitude_ = 0, latitude_ = 0;
+    TColorIG colour_ = kNoColour;  // of the section; none: the track's
+    bool isRead_ = true;           // ... whoever reads the file has it, too
 };
 
 // Goes on in the open segment, which may be `filled` already, and ends the last one. Each break and each

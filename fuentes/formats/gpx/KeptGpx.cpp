@@ -216,6 +216,11 @@ bool IsNamedAsFile(const TBalizasBase& element) {
     return name && name->Value == NameForFile(element.nombre);
 }
 
+void NoteNameInFile(TBalizasBase& element) {
+    if (element.nombre.es_extension("GPX") && !KeptGpx(element, "name"))
+        KeepGpxName(element, NameForFile(element.nombre));
+}
+
 NameOfNewFile::NameOfNewFile(TBalizasBase& element, const TStringNomFitx& target)
     : element_(element), target_(target) {
     if (target.View() == element.nombre.View() || !IsNamedAsFile(element)) return;

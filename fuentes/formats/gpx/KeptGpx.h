@@ -35,6 +35,7 @@ void ForgetGpxName(TBalizasBase& element);
 // it. Who writes one into another file makes one of these before: it has that name if the file becomes its
 // own.
 bool IsNamedAsFile(const TBalizasBase& element);
+void NoteNameInFile(TBalizasBase& element);  // which was written without a title
 class NameOfNewFile {
 public:
     NameOfNewFile(TBalizasBase& element, const TStringNomFitx& target);

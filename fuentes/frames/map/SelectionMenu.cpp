@@ -122,15 +122,9 @@ void SelectionMenu::PupupSelectCrearSubtrackClick() {
         while (first <= last && !IsSelected(track.puntos[last])) last--;
         if (first > last) return;
         TIntervalSubtrack part;
-        part.by_distance = track.sin_fecha;
-        if (part.by_distance) {
-            part.start_distance = track.Distancia_Total_Hasta(first);
-            part.end_distance = track.Distancia_Total_Hasta(last);
-        } else {
-            part.time.ini = track.Temps_Punt_UTC(first);
-            part.time.fin = track.Temps_Punt_UTC(last);
-        }
-        view_.Tool<TIntervalSubtrack>() = part.Normalizate();
+        part.by_distance = track.IsMarkedByDistance();
+        for (const int i : {first, last}) part.Include(track.Temps_Punt_UTC(i), track.Distancia_Total_Hasta(i));
+        view_.Tool<TIntervalSubtrack>() = part;
         view_.Post([view = &view_] { TForm_Propiedades_Subtrack::Of(*view, true)->Activa(*view); });
         view_.InvalidateAll();
     });

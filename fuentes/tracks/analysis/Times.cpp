@@ -238,6 +238,17 @@ double TVolGPS::Distancia_Total_Hasta(int i) const {
     return i < 0 || puntos.Numero() < 2 ? 0 : puntos[std::min(i, puntos.Numero() - 1)].DistAcum;
 }
 
+bool TVolGPS::IsMarkedByDistance() const {
+    constexpr double kLongestMoment = 100;  // metres; some fixes share a second
+    int start = 0;
+    for (int i = 0; i < puntos.Numero() && !sin_fecha; i++)
+        if (std::abs(puntos.TimeAt(i) - puntos.TimeAt(start)) >= kSameMoment)
+            start = i;
+        else if (puntos[i].DistAcum - puntos[start].DistAcum > kLongestMoment)
+            return true;
+    return sin_fecha;
+}
+
 bool TVolGPS::InInterval(const TIntervalSubtrack& interval, int i) const {
     if (!interval.by_distance) return interval.time.Pertenece(puntos.TimeAt(i));
     const double distance = Distancia_Total_Hasta(i);

@@ -48,12 +48,14 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
     if (TFrame_2D* map = TFrame_2D::Of(view)) map->PaintBoxGPS->SetFocus();  // not the toolbar's search box
 
-    bool allOpen = files.Numero();
-    for (const TStringNomFitx& file : files) allOpen &= bool(view.Datos().Busca_Elemento_GPS_nom(file));
-    if (allOpen && area.filled)
-        view.SetObjetoSeleccionado(view.Datos().Busca_Elemento_GPS_nom(files[0]), -1, true);
-    else if (files.Numero())
+    TElementoGPS* open = nullptr;
+    bool allOpen = true;
+    for (const TStringNomFitx& file : files)
+        allOpen &= bool(open = view.Datos().Busca_Elemento_GPS_nom(file));
+    if (files.Numero() && !(allOpen && area.filled))
         call.made = view.Abre_Archivos(files, nullptr, area.filled ? OPEN_KeepView : OPEN_MakeVisible);
+    else if (open && open->Tipo() == OBJ_Track)
+        view.SetObjetoSeleccionado(open, -1, true);
     if (!area.filled) return;
     view.Empila_Vista_Previa();
     if (place.strlen()) view.Tool<FoundPlace>().Show(area.Centro(), place);

@@ -138,8 +138,9 @@ CommandRow AllSectionsRow(TComandasVarnoGPS id, bool (*change)(TVolGPS&)) {
 CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
     return PointRow(id, [isStart](CommandCall& call, TVolGPS& track, int point) {
         TIntervalSubtrack& stretch = call.view.Tool<TIntervalSubtrack>();
-        if (stretch.Es_NULL() || stretch.by_distance != track.Track_sin_Fecha()) {
-            stretch = {{}, track.Track_sin_Fecha(), 0, track.Distancia_Total()};
+        const bool byDistance = track.IsMarkedByDistance();
+        if (stretch.Es_NULL() || stretch.by_distance != byDistance) {
+            stretch = {{}, byDistance, 0, track.Distancia_Total()};
             stretch.time.ini = track.Hora__Salida();
             stretch.time.fin = track.Hora__Llegada();
         }

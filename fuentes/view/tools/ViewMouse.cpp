@@ -393,10 +393,13 @@ void ViewMouse::ShiftButtonUp(const TPointIG& p) {
     if (!track || point < 0 || document.selection.Numero() >= 2) return;
     view_.SetObjetoSeleccionado(track, int(point), true);
     TIntervalSubtrack& stretch = view_.Tool<TIntervalSubtrack>();
-    if (stretch.by_distance) stretch = {};
-    if (stretch.Es_NULL() && stretchTrack_ == track && stretchStart_ >= 0)
-        stretch.time.ModificaIntervalo(track->Temps_Punt_UTC(int(stretchStart_)));
-    stretch.time.ModificaIntervalo(track->Temps_Punt_UTC(int(point)));
+    if (const bool byDistance = track->IsMarkedByDistance(); stretch.by_distance != byDistance)
+        stretch = {{}, byDistance};
+    const auto include = [&](int i) {
+        stretch.Include(track->Temps_Punt_UTC(i), track->Distancia_Total_Hasta(i));
+    };
+    if (stretch.Es_NULL() && stretchTrack_ == track && stretchStart_ >= 0) include(int(stretchStart_));
+    include(int(point));
     if (view_.Window().onSubtrackChanged) view_.Window().onSubtrackChanged();
     view_.InvalidateAll();
 }

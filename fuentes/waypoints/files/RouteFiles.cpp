@@ -274,6 +274,7 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
                                                 : Guarda_RTE(file, error, monitor);
     if (!saved) return nombre = former, false;
     readFromOzi = false;
+    NoteNameInFile(*this);
     TeGuarde();
     return true;
 }
