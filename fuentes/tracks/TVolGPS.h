@@ -258,7 +258,7 @@ public:
     int NPunt_Vol(const TTempsUTC& t) const;                 // the first later point, else the last
     bool Intervalo_a_Punts(const TIntervalSubtrack& interval, double& from, double& to) const;
     bool InInterval(const TIntervalSubtrack& interval, int i) const;
-    // Its times don't tell all of its points apart: it is planned, or was joined to a plan.
+    // Its times don't tell all of its points apart: it is planned, or was joined to a plan or a later track.
     bool IsMarkedByDistance() const;
     double Distancia_Total_Hasta(int i) const override;
     bool Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) override;

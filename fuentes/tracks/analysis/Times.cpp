@@ -241,11 +241,13 @@ double TVolGPS::Distancia_Total_Hasta(int i) const {
 bool TVolGPS::IsMarkedByDistance() const {
     constexpr double kLongestMoment = 100;  // metres; some fixes share a second
     int start = 0;
-    for (int i = 0; i < puntos.Numero() && !sin_fecha; i++)
-        if (std::abs(puntos.TimeAt(i) - puntos.TimeAt(start)) >= kSameMoment)
+    for (int i = 0; i < puntos.Numero() && !sin_fecha; i++) {
+        const double later = puntos.TimeAt(i) - puntos.TimeAt(start);
+        if (later >= kSameMoment)
             start = i;
         else if (puntos[i].DistAcum - puntos[start].DistAcum > kLongestMoment)
             return true;
+    }
     return sin_fecha;
 }
 
