@@ -119,6 +119,37 @@ TEST_F(Editing, AWaypointOutlivesThePointThatItHangsOn) {
     }
 }
 
+TEST_F(Editing, ARedrawnPieceKeepsItsWaypoints) {
+    for (const int i : {20, 22, 24}) track->puntos[i].Asocia_Icono_Descr("", (DString("Hut ") << i).c_str());
+    track->TeModifique();
+    const auto huts = [&] {
+        std::map<std::string, TPuntoCoord> places;
+        for (int i = 1; i < track->NumeroPuntos() - 1; i++)
+            if (const TBaliza* hut = track->RetoraBalizaPunto(i)) places[hut->nombre.c_str()] = hut->Coord;
+        return places;
+    };
+    const auto before = huts();
+    const auto points = Points();
+    ASSERT_EQ(before.size(), 3u);
+    for (const bool straight : {true, false}) {
+        RunAt(15, CMD_EditTrack);
+        Run(CMD_RedrawPiece);
+        const TPointIG from = Pixel(track->puntos[15].Coord), to = Pixel(track->puntos[30].Coord);
+        Mouse().LButtonDown(from);
+        for (int step = 1; step < 20 && !straight; step++)
+            Mouse().MouseMove({from.x + (step % 2 ? 40 : 60), from.y + (to.y - from.y) * step / 20},
+                              ViewMouse::Left, false);
+        Mouse().MouseMove(to, ViewMouse::Left, false);
+        Mouse().LButtonUp(to);
+        EXPECT_NE(Points(), points);
+        EXPECT_EQ(huts(), before);
+        Run(CMD_Undo);
+        EXPECT_EQ(Points(), points);
+        EXPECT_EQ(huts(), before);
+        view->Aborta();
+    }
+}
+
 TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
     RunAt(20, CMD_ReverseTrack);
     DString error;

@@ -44,7 +44,7 @@ int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
 }
 
 // From the points that go to others; -1: there is none.
-std::vector<std::pair<int, int>> NewPlaces(const TVolGPS& track, const PointFilter& goes) {
+std::vector<std::pair<int, int>> NewPlaces(const TVolGPS& track, const PointFilter& goes, float reach = 0) {
     std::vector<std::pair<int, int>> places;
     std::set<int> taken;
     for (int i = 0; (i = FindPoint(track, TrackBox::kWaypoint, i, INT_MAX)) >= 0; i++) {
@@ -52,7 +52,7 @@ std::vector<std::pair<int, int>> NewPlaces(const TVolGPS& track, const PointFilt
         if (!goes(i) || IsFree(point)) continue;
         float radius;
         track.BalizaAsociable(*point.Baliza(), radius);
-        const int to = NearestPoint(track, point.Baliza()->Coord, radius, [&](int k) {
+        const int to = NearestPoint(track, point.Baliza()->Coord, std::max(radius, reach), [&](int k) {
             return !goes(k) && !taken.contains(k) && IsFree(track.puntos[k]);
         });
         places.emplace_back(i, to);
@@ -126,25 +126,37 @@ TContenedor* SectionFilesWith(const TVolGPS& track, const TElementoGPS& e) {
 
 }  // namespace
 
-bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes) {
+// The inn stands where it stood.
+static void MoveWaypoint(TPuntVol& from, TPuntVol& to) {
+    TBaliza& waypoint = *from.Baliza();
+    const TPuntoCoord place = waypoint.Coord;
+    const TTemps64_UTC time = waypoint.Temps;
+    to.QuitaContenedor();
+    TPuntVol::MueveContenedor(from, to);
+    waypoint.Coord = place, waypoint.Temps = time;
+}
+
+bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes, float reach) {
     bool any = false;
-    for (const auto& [from, to] : NewPlaces(track, goes)) {
-        if (to < 0) continue;
-        TPuntVol &leaving = track.puntos[from], &next = track.puntos[to];
-        TBaliza& waypoint = *leaving.Baliza();
-        const TPuntoCoord place = waypoint.Coord;
-        const TTemps64_UTC time = waypoint.Temps;
-        next.QuitaContenedor();
-        TPuntVol::MueveContenedor(leaving, next);
-        waypoint.Coord = place, waypoint.Temps = time;  // the inn stands where it stood
-        any = true;
-    }
+    for (const auto& [from, to] : NewPlaces(track, goes, reach))
+        if (to >= 0) MoveWaypoint(track.puntos[from], track.puntos[to]), any = true;
     return any;
 }
 
-std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end) {
+void MoveWaypointToNearest(TPuntVol& from, TVolGPS& piece) {
+    if (IsFree(from)) return;
+    const TPuntoCoord place = from.Baliza()->Coord;
+    TPuntVol* nearest = nullptr;
+    for (TPuntVol& point : piece.puntos)
+        if (IsFree(point) && (!nearest || Distancia(place, point.Coord) < Distancia(place, nearest->Coord)))
+            nearest = &point;
+    if (nearest) MoveWaypoint(from, *nearest);
+}
+
+std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end, float reach) {
     std::pair range(first, end);
-    for (const auto& [from, to] : NewPlaces(track, [=](int i) { return i >= first && i < end; }))
+    for (const auto& [from, to] : NewPlaces(
+             track, [=](int i) { return i >= first && i < end; }, reach))
         if (to >= 0) range = {std::min(range.first, to), std::max(range.second, to + 1)};
     return range;
 }

@@ -7,6 +7,7 @@
 
 class TVolGPS;
 struct TPuntoCoord;
+class TPuntVol;
 
 // Waypoints hang on points of a track. Before points go, theirs can go over to others, and stay where they
 // lie: each to the nearest one that stays and is free, within the reach that it had when it was attached.
@@ -16,10 +17,12 @@ using PointFilter = std::function<bool(int index)>;
 // The nearest of those points within so many metres, or -1.
 int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts);
 
-// False: there was none to be moved. The caller tells the track.
-bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes);
+// `reach`: at least so many metres. False: there was none to be moved. The caller tells the track.
+bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes, float reach = 0);
+// ... to the nearest free one, however far: of a piece that takes the place of the point.
+void MoveWaypointToNearest(TPuntVol& from, TVolGPS& piece);
 // The range of points that are to go, and all others that would get their waypoints.
-std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end);
+std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end, float reach = 0);
 // The names of those that would go, too: "Hut, Well".
 DString WaypointsThatGo(const TVolGPS& track, const PointFilter& goes);
 

@@ -175,8 +175,9 @@ void TEditTrack::Commit() {
     while (first < std::min(oldEnd, newEnd) && same(oldEnd - 1, newEnd - 1)) oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
     const int at = first_ + first, removed = oldEnd - first, added = newEnd - first;
-    const bool changed =
-        ChangePoints(*track, at, removed, added, [&] { Replace(*track, at, removed, added); });
+    constexpr float kAnywhere = 2e7f;  // metres: who redraws a piece deletes no places
+    const bool changed = ChangePoints(
+        *track, at, removed, added, [&] { Replace(*track, at, removed, added, kAnywhere); }, kAnywhere);
     if (!Track()) return;
     if (changed)
         version_ = track->Version(), held_ += newEnd - oldEnd;
@@ -187,13 +188,13 @@ void TEditTrack::Commit() {
 
 // A signature goes with the change, and only a copy of the whole track brings it back.
 bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
-                              const std::function<void()>& edit) {
+                              const std::function<void()>& edit, float reach) {
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
         return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
     const CompleteEdit complete(view_.Datos().undo, track);
     const auto [begin, end] =
-        removed > added ? WithNewPlaces(track, first, first + removed) : std::pair(first, first + removed);
+        added ? std::pair(first, first + removed) : WithNewPlaces(track, first, first + removed, reach);
     const double steady = SteadySpeed(track);
     // What is drawn on to a recording, at either end, took time, too.
     const bool isMissed =
@@ -212,7 +213,7 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
 
 // As many points as before were moved; otherwise the old ones give way to new ones, which are made on a copy
 // of the points around.
-void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
+void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added, float reach) {
     const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
     if (removed == added) {
         const PointsReplaced change(track, first, removed, added);
@@ -227,18 +228,22 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
         }
         return change.Tell();
     }
-    const bool moved =
-        removed > added && MoveWaypointsOff(track, [=](int i) { return i >= first && i < first + removed; });
+    const bool moved = !added && MoveWaypointsOff(
+                                     track, [=](int i) { return i >= first && i < first + removed; }, reach);
     const int begin = std::max(first - 1, 0), end = std::min(first + removed + 1, track.NumeroPuntos());
     const int at = first - begin;
     TVolGPS part;
     part.puntos.Insert(0, std::as_const(track.puntos).Block().subspan(begin, end - begin));
+    PointBlock leaving(nullptr);
+    for (int i = at; added && i < at + removed; i++)
+        if (part.puntos[i].Baliza()) leaving.Anyade(TPuntVol(nullptr, std::as_const(part.puntos[i])));
     if (removed) part.RemovePoints([=](int i) { return i >= at && i < at + removed; });
     for (int i = 0; i < added; i++) {
         TPuntoCoord place = line[first - first_ + i];
         place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
         part.Inserta_Punto(at + i, place, false);
     }
+    for (TPuntVol& point : leaving) MoveWaypointToNearest(point, part);
     ExchangePoints(track, begin, end - begin, part.puntos);
     if (moved) track.TeModifique();
 }

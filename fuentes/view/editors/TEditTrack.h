@@ -38,8 +38,10 @@ public:
     void DeleteMarkedPoints();
 
     // An edit of some points of any track, in which `removed` ones from `first` on give way to `added`
-    // others. It is a step of undo that keeps only those. False: the user keeps the track's signature.
-    bool ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit);
+    // others. It is a step of undo that keeps only those. `reach`: to which metres their waypoints may go
+    // over to other points, beyond the usual. False: the user keeps the track's signature.
+    bool ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit,
+                      float reach = 0);
 
     // What was undone in the editor can be done again, until the track changes in another way.
     bool UndoRange(std::unique_ptr<PointRange> range);
@@ -52,7 +54,7 @@ private:
     void Select(const TVolGPS& track, int point);          // drawing goes on from there
     void CopyFromTrack(const TVolGPS& track);
     void Remember(std::unique_ptr<PointRange> range);
-    void Replace(TVolGPS& track, int first, int removed, int added);
+    void Replace(TVolGPS& track, int first, int removed, int added, float reach = 0);
 
     TVisor_VarnoGPS& view_;
     std::unique_ptr<TCjtoPolilineasCoords> lines_;
