@@ -111,6 +111,12 @@ void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
     if (!own_ && e.Tipo() != OBJ_FriendMessage) ReInit(&e);  // which has no properties
 }
 
+// One element stays, as after a click on free ground of the map. A line that is edited there would be taken
+// for the clicked one.
+void TCFrame_Propiedades::NothingSelected() {
+    if (!own_ && elemento && elemento->Tipo() == OBJ_Polyline) ReInit(nullptr);
+}
+
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
     if (frame) frame->Actualiza();
 }
