@@ -124,7 +124,8 @@ void SelectionMenu::PupupSelectCrearSubtrackClick() {
         if (first > last) return;
         TIntervalSubtrack part;
         part.by_distance = track.IsMarkedByDistance();
-        for (const int i : {first, last}) part.Include(track.Temps_Punt_UTC(i), track.Distancia_Total_Hasta(i));
+        for (const int i : {first, last})
+            part.Include(track.Temps_Punt_UTC(i), track.Distancia_Total_Hasta(i));
         view_.Tool<TIntervalSubtrack>() = part;
         view_.Post([view = &view_] { TForm_Propiedades_Subtrack::Of(*view, true)->Activa(*view); });
         view_.InvalidateAll();
