@@ -561,7 +561,9 @@ void MyFrame::Modificado_Objetos(bool fit, TElementoGPS* e) { View()->Modificado
 
 void MyFrame::Cambia_Objeto_Seleccionado() {
     TVisor_VarnoGPS& view = *View();
-    if (TElementoGPS* e = view.GetObjetoSeleccionado(); view.Verifica_Objeto(e))
+    TElementoGPS* const e = view.GetObjetoSeleccionado();
+    if (!e) frames_->ForEach([](TFrameFlotante& p) { p.NothingSelected(); });
+    if (view.Verifica_Objeto(e))
         frames_->ForEach([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, view.selectedPart); });
     Actu_Checks_Global();
 }

@@ -529,6 +529,20 @@ protected:
     const char* const kHut = "WKT,NAME,HEIGHT,KEEPER\nPOINT(2 41),Hut,2215.5,Zoë\n";
 };
 
+TEST_F(MovedShapes, GoIntoTheEditedMapWhenNothingIsSelected) {
+    TBalizas& places = Show<TBalizas>(SavedWaypoints("places.wpt"));
+    TCjtoPolilineasCoords& huts = Put("huts", kHut);
+    Run(CMD_EditVectorMap);
+    for (TElementoGPS* e : {static_cast<TElementoGPS*>(&huts[0]), static_cast<TElementoGPS*>(&places[0])}) {
+        const int before = huts.Numero();
+        Run(CMD_Copy, nullptr, e);
+        view->Tool<LineEditor>().Relieve_Deselecciona();
+        WithWindows::Wait();
+        view->Ejecuta_Comanda_ObjD(CMD_Paste);
+        EXPECT_EQ(huts.Numero(), before + 1);
+    }
+}
+
 TEST_F(MovedShapes, HaveTheirRowInTheTable) {
     const auto layerDragged = [this](TElementoGPS& e, TElementoGPS& target) {
         Drag(*static_cast<TPolilineaCoords&>(e).capa, FeaturesOf(&target)->capas.lista[0], true);

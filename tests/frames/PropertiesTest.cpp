@@ -693,6 +693,10 @@ TEST_F(Properties, ShowsSeveralElementsAtOnce) {
     otro.values[lista] = {};
     EXPECT_EQ(chooseTheNext(), first);  // they differ: none is chosen, and both may get what the first has
     EXPECT_EQ(otro[lista].valor, first);
+
+    datos->selection.elems.Vacia();
+    panel->NothingSelected();
+    EXPECT_EQ(panel->GetMainElem(), nullptr);
 }
 
 TEST_F(Properties, AsksInADialogUntilTheElementIsComplete) {

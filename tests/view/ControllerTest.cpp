@@ -358,6 +358,14 @@ TEST_F(Controller, AShiftClickIsNoPlainClickThoughTheMouseMovesMeanwhile) {
     Mouse().MouseMove(p, ViewMouse::Left, false);
     Mouse().ShiftButtonUp(p);
     EXPECT_EQ(document->selection.Numero(), 2);
+
+    const TPointIG ground(30, 30);
+    Mouse().LButtonDown(ground);
+    Mouse().MouseMove({60, 60}, ViewMouse::Left, false);
+    Mouse().LButtonUp({60, 60});
+    EXPECT_EQ(document->selection.Numero(), 2) << "the map was only moved";
+    Click(ground);
+    EXPECT_EQ(document->selection.Numero(), 0);
 }
 
 TEST_F(Controller, CtrlAddsToTheSelection) {

@@ -948,6 +948,27 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     EXPECT_EQ(lines[1].puntos.Numero(), 3);
 }
 
+TEST_F(Editing, AClickIntoAnAreaSelectsItAndAClickBesideAllNothing) {
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+    for (const auto& [left, right] : {std::pair(100, 400), {500, 800}, {600, 700}}) {
+        Run(CMD_NewPolygon);
+        for (const TPointIG p : {TPointIG(left, 100), {right, 100}, {right, 400}, {left, 400}}) Click(p);
+    }
+    Run(CMD_EditVectorMap), Run(CMD_EditVectorMap);
+    for (const auto& [x, area] : {std::pair(250, 0), {550, 1}, {650, 2}, {450, -1}, {250, 0}}) {
+        Click({x, 250});
+        EXPECT_EQ(lines.linea_sel, area) << x;
+        EXPECT_EQ(view->GetObjetoSeleccionado(), area < 0 ? nullptr : &lines[area]) << x;
+    }
+    for (const TPointIG p : {TPointIG(550, 250), {550, 250}, {650, 250}})
+        Mouse().ShiftButtonDown(p), Mouse().ShiftButtonUp(p);
+    EXPECT_EQ(document->selection.Numero(), 2);
+    Click({450, 250});
+    EXPECT_EQ(view->GetObjetoSeleccionado(), nullptr);
+}
+
 TEST_F(Editing, ARoadThatIsDrawnUpToAnotherHasAPointInCommonWithIt) {
     Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
     Run(CMD_EditVectorMap);

@@ -293,7 +293,8 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
 
 void TFrame_2D::Realizado_Select(const TRectIG& pixels, const TPointIG& end) {
     view_->Selecciona_Rect(pixels);
-    if (pixels.Ancho() < kSmallestBand || pixels.Alto() < kSmallestBand) return;
+    if (pixels.Ancho() < kSmallestBand || pixels.Alto() < kSmallestBand)
+        return view_->Cambia_Objeto_Seleccionado();
     CallAfter([this, pixels, end] {  // once the release is over
         Anula_ZoomPan();
         if (view_->Tool<LineEditor>().lines) return view_->Repaint();

@@ -99,6 +99,7 @@ void SelectionMenu::Popup(TControl& map, const TPointIG& point) {
 void SelectionMenu::EmptySelection() {
     view_.Datos().selection.elems.Vacia();
     view_.Datos().selection.actual = nullptr;
+    view_.Cambia_Objeto_Seleccionado();
 }
 
 void SelectionMenu::PostVaciaObjsSelect() {

@@ -111,6 +111,13 @@ void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
     if (!own_ && e.Tipo() != OBJ_FriendMessage) ReInit(&e);  // which has no properties
 }
 
+// One element stays, as after a click on free ground of the map. A line that is edited there would be taken
+// for the clicked one, and the multiple selection is empty.
+void TCFrame_Propiedades::NothingSelected() {
+    if (own_ || !elemento) return;
+    if (elemento->Tipo() == OBJ_Polyline || elemento->Tipo() == OBJ_Multiple) ReInit(nullptr);
+}
+
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
     if (frame) frame->Actualiza();
 }

@@ -37,6 +37,7 @@ public:
 
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
+    void NothingSelected() override;
     void InvalidateAll(const TTipoInvalidate*) override;
     void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
     void TranslateTexts() override { Actu_Propiedades(); }

@@ -80,6 +80,7 @@ public:
     // What happens in the window.
     virtual void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {}  // null: anything
     virtual void Set_Seleccionado(TElementoGPS&, long long) {}               // which part of it: -1 all
+    virtual void NothingSelected() {}
     virtual void Set_Senyalado(TElementoGPS*, long long) {}
     virtual void InvalidateAll(const TTipoInvalidate*) {}
     virtual void OnSize() {}                  // lay the inner frame out again; by itself it fills the panel

@@ -195,6 +195,8 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     TElementoGPS* const route = view.Estado() == VIEW_EditingRoute ? view.GetObjetoEditando() : nullptr;
     const bool goesOn = route && (!meant || meant == route || meant->GetPadre() == route);
     if (goesOn) meant = route;
+    if (!meant && view.Estado() == VIEW_EditingVectorMap)
+        meant = view.Tool<LineEditor>().lines->GetPadreTipo(OBJ_Map);
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
     std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
     if (pasted.empty()) return;

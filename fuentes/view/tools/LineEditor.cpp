@@ -212,11 +212,12 @@ bool LineEditor::LiesOnSelectedPoint(const TPointIG& p) const {
 }
 
 // Another point of the line may lie below the mark of the selected one, as on the way back.
-LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p) {
+LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p, bool orAreaAround) {
     TPuntoCoord place;
     if (!lines || !view_.GetCoordsPantallaSuperf(p, place)) return {};
     if (LiesOnSelectedPoint(p)) return {lines->linea_sel, lines->punto_ini_sel};
     TDatosBuscarPunto search = SearchIn(view_.idc);
+    search.marca1 = orAreaAround && mode == Plain;
     lines->Localiza_Polilinea(place, search, kUsersTolerance, float(view_.idc.EscalaMpix()));
     return {search.idx_poli, search.idx_punto, search.idx_segmento};
 }
@@ -276,7 +277,7 @@ LineEditor::Located LineEditor::Magnet(const TPointIG& p) {
 // ---- Selecting
 
 bool LineEditor::Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add) {
-    const Located found = Localiza_Polilinea_Edits(p);
+    const Located found = Localiza_Polilinea_Edits(p, add);
     if (found.line < 0) {
         // A track goes on where it was.
         if (deselect && (!EditsTrack() || mode == Freehand)) Relieve_Deselecciona();
@@ -312,6 +313,9 @@ void LineEditor::Relieve_Deselecciona() {
     if (!lines) return;
     if (HasSelection()) view_.Invalidate(nullptr);
     lines->DeseleccionaLinea(view_.idc);
+    if (EditsTrack()) return;
+    view_.Datos().selection.elems.Vacia();
+    view_.SetObjetoSeleccionado(nullptr, -1, true);
 }
 
 void LineEditor::MakeCurrent(const TElementoGPS& line) {
@@ -384,7 +388,8 @@ void LineEditor::ShiftPress(const TPointIG& p) {
     if (EditsTrack()) view_.Tool<TEditTrack>().Reach(p, true);
     if (mode != Plain && mode != Inserting && mode != Freehand) return;
     // On the current line Shift marks a range of points, when it is released.
-    if (Localiza_Polilinea_Edits(p).line != lines->linea_sel) Selecciona_Polilinea_Click(p, false, true);
+    if (Localiza_Polilinea_Edits(p, true).line != lines->linea_sel)
+        Selecciona_Polilinea_Click(p, false, true);
 }
 
 bool LineEditor::ForbidsPanning() const {
@@ -489,13 +494,13 @@ void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
     if (!GroundAt(p, place)) return;
     if (grabbed && DistanciaTx(p, view_.Tool<ViewMouse>().press) > kShortestDrag)
         return MoveGrabbed(p, Magnet(p));
-    if (const Located found = Localiza_Polilinea_Edits(p); found.line >= 0 && mode == Plain)
-        return Edita_Polilinea(found.line, found.point);
+    const Located found = Localiza_Polilinea_Edits(p, true);
+    if (found.line >= 0 && mode == Plain) return Edita_Polilinea(found.line, found.point);
 
-    if (const Located found = Localiza_Polilinea_Edits(p); mode == Erasing && found.line >= 0) {
+    if (mode == Erasing && found.line >= 0) {
         Edita_Polilinea(found.line, found.point);
         if (found.point >= 0) view_.Ejecuta_Comanda(CMD_DeletePoint);
-    } else if (HasRange(*lines)) {
+    } else if (HasRange(*lines) || (mode == Plain && !EditsTrack())) {
         if (tool != TZoomScrolls::SELECT) Relieve_Deselecciona();
     } else if (mode == Appending) {
         CtrlRelease(p);
@@ -544,8 +549,9 @@ void LineEditor::AddPointLike(const TPolilineaCoords& model, const TPuntoCoord& 
 }
 
 void LineEditor::ShiftRelease(const TPointIG& p) {
-    const Located found = Localiza_Polilinea_Edits(p);
+    const Located found = Localiza_Polilinea_Edits(p, true);
     if (found.line < 0) return Relieve_Deselecciona();
+    if (found.point < 0) return;
     lines->Set_Modo_Edit_Polilinea_Shift(found.line, found.point, view_.idc);
     view_.Repaint();
 }

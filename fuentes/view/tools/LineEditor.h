@@ -28,7 +28,7 @@ class TVisor_VarnoGPS;
 class LineEditor {
 public:
     enum Mode : int {
-        Plain = 0,       // a click selects a line and a point
+        Plain = 0,       // a click selects a line and a point, or an area
         Appending = 1,   // a click adds a point at the end
         Inserting = 2,   // ... into the nearest segment
         Freehand = 3,    // a drag draws a new piece
@@ -92,7 +92,8 @@ private:
         int line = -1, point = -1, segment = -1;
         TPuntoCoord place = {};  // on the segment of a road
     };
-    Located Localiza_Polilinea_Edits(const TPointIG& p);
+    // `orAreaAround`: where no line is near, and clicks select, the area that the place lies in.
+    Located Localiza_Polilinea_Edits(const TPointIG& p, bool orAreaAround = false);
     Located Magnet(const TPointIG& p);
     Located RoadAt(const TPointIG& p);
     int CaughtPoint(const Located& caught);

@@ -108,7 +108,9 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
     if (view_.Tool<TRectSelector>().LButtonDown(camera, p)) return;
     const bool consumed = editor.lines && editor.Press(p);
     if (camera.default_mode == TZoomScrolls::NONE) {
-        if (!Measuring(view_) && !editor.lines) view_.SetFocus_Objeto_Coords(p, false);
+        // Several stay selected while the map is moved.
+        if (!Measuring(view_) && !editor.lines && view_.Datos().selection.Numero() < 2)
+            view_.SetFocus_Objeto_Coords(p, false);
         long long part = -1;
         TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
         pendingPan = !consumed && (Measuring(view_) || IsGround(hit));
