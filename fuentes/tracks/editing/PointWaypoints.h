@@ -16,6 +16,10 @@ using PointFilter = std::function<bool(int index)>;
 // The nearest of those points within so many metres, or -1.
 int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts);
 
+// The end of the leg that passes a place nearest, and where it does so; -1: none is within `metres`, which
+// become those between the two.
+int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, TPuntoCoord& passage);
+
 // False: there was none to be moved. The caller tells the track.
 bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes);
 // The range of points that are to go, and all others that would get their waypoints.
