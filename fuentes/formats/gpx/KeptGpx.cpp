@@ -561,6 +561,11 @@ void KeptPointText::AddColour(TColorIG colour) {
     pieces_[GivenColour - BeforeComment] = std::to_string(colour.color);
 }
 
+void KeptPointText::AddPower(int watts) {
+    any_ = true;
+    pieces_[Extensions - BeforeComment] += "<power>" + std::to_string(watts) + "</power>";
+}
+
 void KeptPointText::AddOfSegment(const TItemXML& extensions) {
     any_ = true;
     AppendXml(pieces_[OfSegment - BeforeComment], extensions, nullptr);

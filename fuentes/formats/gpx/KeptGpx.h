@@ -119,6 +119,7 @@ public:
 
     void Add(const TItemXML& child);  // one that isn't understood, or "extensions"
     void AddColour(TColorIG colour);
+    void AddPower(int watts);  // that another format has: as most programs write it
     void AddOfSegment(const TItemXML& extensions);
     std::string Take();  // "" when nothing was added; and begins anew
     static bool IsIn(std::string_view kept) {
