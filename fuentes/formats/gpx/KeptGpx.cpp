@@ -403,7 +403,8 @@ void NoteWithoutSymbol(TBaliza& waypoint) {
 }
 
 bool IsNoteOnReading(std::string_view extension) {
-    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == "sym";
+    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == kOldDate ||
+           extension == "sym";
 }
 
 namespace {

@@ -71,7 +71,8 @@ void PutWhereListed(TBaliza& waypoint, const TPuntVol& point);
 void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
 
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
-inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon";
+inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon",
+                      kOldDate[] = "olddate";  // before 1970
 bool IsNoteOnReading(std::string_view extension);
 void NoteWithoutSymbol(TBaliza& waypoint);  // it gets the usual one, which isn't written
 
