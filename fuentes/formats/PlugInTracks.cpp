@@ -6,6 +6,7 @@
 
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/KeptGpx.h"
 #include "tracks/TVolGPS.h"
 
 TDataLoaderPlugIn ReceiverOfPoints(TVolGPS& track) {
@@ -25,7 +26,17 @@ int VarnoPCallbackNewPointTrk(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* head
         track.despegue = header->thirdText;
     }
     if (header && header->sport) TakeSport(track, header->sport);
-    return track.puntos.Anyade().Lee_PlugIn(*point);
+    // 0 is unknown, until a power meter has told something.
+    const bool hasPower =
+        VARNO_HAS(point, TDataPointPlugIn, power) &&
+        (point->power > 0 || (track.NumeroPuntos() && !KeptText(track.puntos.Last()).empty()));
+    TPuntVol& added = track.puntos.Anyade();
+    if (hasPower) {
+        KeptPointText kept;
+        kept.AddPower(point->power);
+        SetKeptText(added, kept.Take());
+    }
+    return added.Lee_PlugIn(*point);
 }
 
 bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {

@@ -37,7 +37,8 @@ unsigned ContentOf(const TPuntVol& point) {
         content |= when(section->Nombre.strlen() || HasChosenColour(point), HasSections);
         content |= when(bool(section->Contenedor), HasFiles);
     }
-    if (const TBaliza* waypoint = StoredWaypoint(point)) content |= ContentOf(*waypoint);
+    if (const TBaliza* waypoint = StoredWaypoint(point))
+        content |= ContentOf(*waypoint) | when(IsBeside(*waypoint, point), HasPlaces);
     const std::string_view kept = KeptText(point);
     const bool gpx = KeptPointText::IsIn(kept);
     return content | when(KeptPointText::HasMoreThanColour(kept), HasGpxTexts) |
@@ -87,7 +88,7 @@ DString NamesOf(unsigned content) {
                                                             {HasAirData, kTexts(20216)},
                                                             {HasBreaks | HasSections, kTexts(20217)},
                                                             {HasWaypoints, kTexts(20218)},
-                                                            {HasWaypointDetails, kTexts(20219)},
+                                                            {HasWaypointDetails | HasPlaces, kTexts(20219)},
                                                             {HasFiles, kTexts(20220)},
                                                             {HasNotes, kTexts(20221)},
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
@@ -97,6 +98,7 @@ DString NamesOf(unsigned content) {
                                                             {HasDetails, kTexts(20242)},
                                                             {HasPen, kTexts(20224)}};
     DString names;
+    if (content & HasWaypoints) content &= ~unsigned(HasWaypointDetails | HasPlaces);
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;
         names.AddCommaSical(", ");

@@ -24,6 +24,7 @@ enum TrackContent : unsigned {
     HasDistances = 1 << 15,  // that don't follow from positions
     HasDetails = 1 << 16,    // who recorded it, where, and what kind of track it is
     HasPen = 1 << 17,        // that the user chose, beside its colour
+    HasPlaces = 1 << 18,     // of waypoints beside the line
 };
 
 unsigned ContentOf(const TVolGPS& track);

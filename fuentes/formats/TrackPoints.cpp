@@ -1,13 +1,19 @@
 #include "formats/TrackPoints.h"
 
+#include <climits>
+
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TDatosExtraCampos.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
+#include "formats/gpx/KeptGpx.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
 
 namespace {
 
 constexpr TEnumCampo kKeptText = TEnumCampo(-2);  // no field: nothing lists it
+constexpr int kPlaceDecimals = 8;
 
 }  // namespace
 
@@ -66,6 +72,8 @@ void SetKeptText(TPuntVol& point, std::string_view text) {
 
 const TBaliza* StoredWaypoint(const TPuntVol& point) { return IsEndMark(point) ? nullptr : point.Baliza(); }
 
+bool IsBeside(const TBaliza& waypoint, const TPuntVol& point) { return !(waypoint.Coord == point.Coord); }
+
 DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file) {
     DString lines;
     const TDatosTramoTrack* section = point.DatosTramo();
@@ -81,7 +89,27 @@ DString WaypointAttachments(const TPuntVol& point, AttachmentWriter write, const
     point.Baliza_to_OldContenedor_Logo(logo);
     const TContenedor none(nullptr);
     ((waypoint->Contenedor ? *waypoint->Contenedor : none).*write)(lines, false, file, &logo);
-    return lines;
+    double longitude = 0, latitude = 0;
+    if (!IsBeside(*waypoint, point) || !ExportedPositions().Get(waypoint->Coord, longitude, latitude))
+        return lines;
+    RecordText place;
+    (place << ',').Fixed(latitude, kPlaceDecimals) << ',';
+    place.Fixed(longitude, kPlaceDecimals) << ',';
+    place.Fixed(waypoint->Coord.alt, 1);
+    const int end = int(std::min(lines.View().find('\r'), lines.View().size()));
+    return lines.SubString(0, end) << ToText(place.View()) << lines.SubString(end);
+}
+
+void TakePlaceBeside(TPuntVol& point, std::string_view line) {
+    std::string_view words[8];
+    if (SplitFields(line, ',', words) < std::size(words)) return;
+    TPuntoCoord place;
+    if (!ImportPosition(DatumShift(kWgs84, kInternalDatum), ParseReal(words[6]), ParseReal(words[5]), place))
+        return;
+    if (!place.Rellenado()) return;
+    place.alt = float(ParseReal(words[7]));
+    point.Baliza()->Coord = place;
+    KeepListing(point, *point.Baliza(), INT_MAX);  // the points of a GPX file have no room for it
 }
 
 void MoveBreaksToSections(TVolGPS& track) {

@@ -42,12 +42,16 @@ bool ImportPosition(const DatumShift& shift, double longitude, double latitude, 
 std::string_view KeptText(const TPuntVol& point);
 void SetKeptText(TPuntVol& point, std::string_view text);
 
-const TBaliza* StoredWaypoint(const TPuntVol& point);  // null too for the flag of a start or end
+const TBaliza* StoredWaypoint(const TPuntVol& point);           // null too for the flag of a start or end
+bool IsBeside(const TBaliza& waypoint, const TPuntVol& point);  // it has a place of its own
 
 // The attachment lines of a point's section or waypoint, in TRK or IGC form, without a last line end; or "".
 using AttachmentWriter = void (TContenedor::*)(DString&, bool, const TStringNomFitx&, const TFitxCont*) const;
 DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file);
+// The first line of a waypoint beside its point ends with ",latitude,longitude,altitude" in WGS 84, which
+// other readers pass over.
 DString WaypointAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file);
+void TakePlaceBeside(TPuntVol& point, std::string_view line);
 
 // A file may hold a break at the point whose joined copy starts a section: it belongs to the copy.
 void MoveBreaksToSections(TVolGPS& track);

@@ -89,7 +89,8 @@ struct Writer {
 
 constexpr unsigned kProfile = HasTimes | HasAltitudes, kSports = kProfile | HasSensors;
 constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | HasIgcTexts | HasDistances);
-constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances | HasNotes;
+constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances | HasNotes | HasWaypoints;
+constexpr unsigned kDrawing = HasAltitudes | HasBreaks | HasNotes | HasWaypoints | HasPlaces;
 
 constexpr auto kWriteCourse = IntoOpenFile<WriteCourse, kWritePlainText>;
 
@@ -101,8 +102,8 @@ constexpr Writer kWriters[] = {
     {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
      ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
-    {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes | HasWaypoints},
-    {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes | HasWaypoints},
+    {"KML", SaveKml, kDrawing},
+    {"KMZ", SaveKml, kDrawing},
     {"TCX", kWriteCourse, kCourse},
     {"CRS", kWriteCourse, kCourse},
     {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>, kProfile},
@@ -393,14 +394,6 @@ void TakeBackThinned(TVolGPS& track) {
     track.Post_DatosModificados(&track);
 }
 
-// Course points lie on the line.
-static bool AnyWaypointBeside(const TVolGPS& track) {
-    return std::ranges::any_of(track.puntos, [](const TPuntVol& point) {
-        const TBaliza* const waypoint = StoredWaypoint(point);
-        return waypoint && !(waypoint->Coord == point.Coord);
-    });
-}
-
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const Writer writer = WriterFor(file);
     unsigned content = ContentOf(track);
@@ -408,7 +401,6 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
                          track.comentarios.View().find_first_of(",\r\n") == std::string_view::npos;
     if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
     unsigned holds = writer.holds;
-    if (writer.write == kWriteCourse && !AnyWaypointBeside(track)) holds |= HasWaypoints;
     if (file.es_extension("IGC") && StaysAsSigned(track)) holds &= ~unsigned(HasFiles);
     DString lost = NamesOf(content & ~holds);
     // Of a file that it doesn't write as its own the program hasn't read all.

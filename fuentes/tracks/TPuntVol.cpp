@@ -8,6 +8,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/TrackPoints.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
@@ -410,6 +411,7 @@ bool TPuntVol::Lee_Contenedor(const DString& line, TElementoGPS* owner, bool of_
     const bool is_new = !Baliza();
     const bool understood = CreateContenedor()->Lee_Linea_WPT_TRK_IGC(line);
     if (is_new) understood ? OldContenedor_to_Baliza() : QuitaContenedor();
+    if (is_new && understood) TakePlaceBeside(*this, line.View());
     return understood;
 }
 

@@ -61,6 +61,24 @@ TEST_F(KeptGpx, HoldsAllThatItHeldBesideTheNameThatWasChanged) {
     }
 }
 
+TEST_F(KeptGpx, HoldsDatesBefore1970) {
+    const std::string track =
+        "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2'/></trkseg></trk>";
+    for (const std::string& more : {std::string(), track}) {
+        PutFile(file,
+                "<gpx><wpt lat='41' lon='2'><time>1944-11-02T12:00:00Z</time><name>Camp</name></wpt>"
+                "<wpt lat='41.01' lon='2'><time>1891-05-01</time><name>Pier</name></wpt>" +
+                    more + "</gpx>");
+        auto& opened = dynamic_cast<TBalizasBase&>(OpenFile(file));
+        opened.TeModifique();
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento(opened));
+        const std::string saved = Lee(file);
+        for (const char* date : {"<time>1944-11-02T12:00:00Z</time>", "<time>1891-05-01</time>"})
+            EXPECT_THAT(saved, HasSubstr(date));
+        opened.DeleteElement(&opened, 1);
+    }
+}
+
 TEST_F(KeptGpx, ListsAWaypointWhereItsPointHasGone) {
     using Change = std::function<void(TVolGPS&)>;
     for (const auto& [what, change, listed] : std::vector<std::tuple<const char*, Change, const char*>>{

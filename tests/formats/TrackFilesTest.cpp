@@ -241,6 +241,29 @@ TEST_F(TrackFiles, OfNoiseAreNoEmptyTracks) {
     }
 }
 
+TEST_F(TrackFiles, KeepAWaypointBesideTheLineWhereItLies) {
+    Fill();
+    const TPuntoCoord place = At(500, 300);
+    TBaliza& inn = track.puntos[7].CreateWaypoint();
+    inn.SetAllSubStrings("Inn, garden", "", "");
+    inn.Coord = place, inn.Coord.alt = 90;
+    for (const int datum : {0, Datum("European 1950")}) {
+        GeoHooks.Datum = datum;
+        for (const std::string name : {"a.trk", "a.igc"}) {
+            SCOPED_TRACE(Save(track, name));
+            EXPECT_STREQ(LostInTrackFile(track, name.c_str()), "");
+            const auto read = Open(files / name);
+            ASSERT_TRUE(read->puntos[7].Baliza());
+            EXPECT_STREQ(read->puntos[7].Baliza()->GetSubString(TBaliza::Name), "Inn, garden");
+            EXPECT_LT(Distancia(read->puntos[7].Baliza()->Coord, place), 0.2);
+            EXPECT_EQ(read->puntos[7].Baliza()->Coord.alt, 90);
+            EXPECT_THAT(Save(*read, "b.gpx"), HasSubstr("<wpt"));
+        }
+    }
+    for (const char* name : {"a.btrk", "a.tcx"})
+        EXPECT_THAT(LostInTrackFile(track, name).c_str(), HasSubstr("details of waypoints"));
+}
+
 TEST_F(TrackFiles, OfOtherProgramsHaveTheWaypointsAsPlaces) {
     Fill();
     track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring", "cold", "");

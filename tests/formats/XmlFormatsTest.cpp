@@ -2,6 +2,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "formats/PlugInTracks.h"
 #include "formats/RelativeLinks.h"
 #include "formats/TrackContent.h"
 #include "formats/WithFormats.h"
@@ -258,10 +259,11 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
         std::string text = "<Lap><Track>";
         for (const char* latitude : {from, to})
             (text += "<Trackpoint><Position><LatitudeDegrees>") +=
-                latitude + std::string(
-                               "</LatitudeDegrees><LongitudeDegrees>3</LongitudeDegrees></Position>"
-                               "<Extensions><ns3:TPX><ns3:RunCadence>82</ns3:RunCadence></ns3:TPX>"
-                               "</Extensions></Trackpoint>");
+                latitude +
+                std::string(
+                    "</LatitudeDegrees><LongitudeDegrees>3</LongitudeDegrees></Position>"
+                    "<Extensions><ns3:TPX><ns3:RunCadence>82</ns3:RunCadence><ns3:Watts>240</ns3:Watts>"
+                    "</ns3:TPX></Extensions></Trackpoint>");
         return text + "</Track></Lap>";
     };
     const auto track =
@@ -271,6 +273,20 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
     ASSERT_EQ(track->tramos->Numero(), 2);
     EXPECT_EQ((*track->tramos)[1].last - (*track->tramos)[1].first, 2);  // from where the first lap ends
     EXPECT_EQ(track->puntos[3].GetRPMCadencia(), 82);
+    EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<power>240</power>"));
+}
+
+TEST_F(XmlFormats, APlugInsPowerIsInTheGpxFileFromItsFirstReadingOn) {
+    TVolGPS ride;
+    TDataLoaderPlugIn loader = ReceiverOfPoints(ride);
+    for (const int watts : {0, 210, 0}) {
+        TDataPointPlugIn point;
+        point.latitude = 41 + ride.NumeroPuntos() / 1000.0, point.longitude = 3, point.power = watts;
+        ASSERT_TRUE(loader.NewPoint(&loader, nullptr, &point));
+    }
+    const std::string saved = Save(ride, "ride.gpx");
+    EXPECT_THAT(saved, testing::ContainsRegex("<power>210</power>(.|\n)*<power>0</power>"));
+    EXPECT_EQ(saved.find("<power>0"), saved.rfind("<power>0"));
 }
 
 TEST_F(XmlFormats, PointsWithoutPlaceAndDistanceShareThatOfTheirLap) {

@@ -493,6 +493,22 @@ TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
     track.Recalculate();
     EXPECT_NEAR(track.Calcula_Pk_Punt(15), 12.9, 0.001);
     EXPECT_NEAR(track.Calcula_Pk_Punt(10), 1, 0.001);
+
+    track.Vacia();  // a drawn line, whose points are far apart
+    FillStraight(track, 4, 1000);
+    track.puntos[2].SetAltura(200);
+    EXPECT_FALSE(drop("Far", At(500, 1500), message));
+    EXPECT_TRUE(drop("Inn", At(30, 1000), message));
+    EXPECT_TRUE(drop("Bus stop", At(20, 990), message));
+    EXPECT_TRUE(drop("Bench", At(350.5, 1500), message));
+    EXPECT_THAT(message.c_str(), testing::HasSubstr("350 m"));
+    EXPECT_TRUE(drop("Car park", At(0, 3200), message));
+    std::string comments;
+    for (const TPuntVol& point : track.puntos) comments += PointComment(point).View(), comments += '|';
+    ASSERT_EQ(comments, "|Bus stop|Inn|Bench||Car park|");
+    EXPECT_LT(Distancia(track.puntos[3].Coord, At(0, 1500)), 1);
+    EXPECT_NEAR(track.puntos[3].Altura(), 150, 0.1);
+    EXPECT_NEAR(track.puntos[3].Temps, kNoon + 15, 0.01);
 }
 
 TEST_F(Editing, UndoBringsEverythingBack) {

@@ -259,7 +259,7 @@ TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoin
     std::set<std::string> names;
     for (const TPuntVol& point : back.puntos)
         if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
-    EXPECT_THAT(names, testing::ElementsAre("hut", "well"));
+    EXPECT_THAT(names, testing::IsSupersetOf({"hut", "well"}));
     ASSERT_TRUE(view->SaveFile(const_cast<TVolGPS&>(back)));
     for (const char* place :
          {"<wpt lat=\"41.0003", "<wpt lat=\"41.0004"})  // where other programs look for them

@@ -127,7 +127,7 @@ public:
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
         const std::string_view name = item.Nombre.View(), value = item.Value.View();
-        if (name == "Extensions") return TakeRunCadence(point, item);
+        if (name == "Extensions") return TakeSensors(point, item);
         if (value.empty()) return;
         if (name == "Time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "LatitudeDegrees") return Place(point, latitude_, value);
@@ -150,13 +150,14 @@ private:
         }
     }
 
-    // Of a run it stands apart from that of a ride.
-    static void TakeRunCadence(TPuntVol& point, const TItemXML& parent) {
+    // The cadence of a run stands apart from that of a ride.
+    void TakeSensors(TPuntVol& point, const TItemXML& parent) {
         for (int i = 0; i < parent.Numero(); i++) {
             const TItemXML& item = parent[i];
-            if (WithoutPrefix(item.Nombre.View()) == "RunCadence" && item.Value.strlen())
-                point.SetRPMCadencia(ParseInt(item.Value.View()));
-            TakeRunCadence(point, item);
+            const std::string_view name = WithoutPrefix(item.Nombre.View()), value = item.Value.View();
+            if (name == "RunCadence" && !value.empty()) point.SetRPMCadencia(ParseInt(value));
+            if (name == "Watts" && !value.empty()) kept_.AddPower(ParseInt(value));
+            TakeSensors(point, item);
         }
     }
 

@@ -403,7 +403,8 @@ void NoteWithoutSymbol(TBaliza& waypoint) {
 }
 
 bool IsNoteOnReading(std::string_view extension) {
-    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == "sym";
+    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == kOldDate ||
+           extension == "sym";
 }
 
 namespace {
@@ -559,6 +560,11 @@ void KeptPointText::Add(const TItemXML& child) {
 void KeptPointText::AddColour(TColorIG colour) {
     any_ = true;
     pieces_[GivenColour - BeforeComment] = std::to_string(colour.color);
+}
+
+void KeptPointText::AddPower(int watts) {
+    any_ = true;
+    pieces_[Extensions - BeforeComment] += "<power>" + std::to_string(watts) + "</power>";
 }
 
 void KeptPointText::AddOfSegment(const TItemXML& extensions) {

@@ -71,7 +71,8 @@ void PutWhereListed(TBaliza& waypoint, const TPuntVol& point);
 void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
 
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
-inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon";
+inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon",
+                      kOldDate[] = "olddate";  // before 1970
 bool IsNoteOnReading(std::string_view extension);
 void NoteWithoutSymbol(TBaliza& waypoint);  // it gets the usual one, which isn't written
 
@@ -119,6 +120,7 @@ public:
 
     void Add(const TItemXML& child);  // one that isn't understood, or "extensions"
     void AddColour(TColorIG colour);
+    void AddPower(int watts);  // that another format has: as most programs write it
     void AddOfSegment(const TItemXML& extensions);
     std::string Take();  // "" when nothing was added; and begins anew
     static bool IsIn(std::string_view kept) {

@@ -10,6 +10,7 @@
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/gpx/GpxWriting.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 
 namespace {
 
@@ -95,10 +96,12 @@ void TakeExactPoints(TVolGPS& track, TFicheroZKV& file, long long start) {
         if (SplitFields(line.substr(0, line.find('\r')), ',', words) < std::size(words)) return;
         const double time = ParseReal(words[5]);
         if (std::abs(time - point.Temps) > 1) return;  // not that track's
+        const bool onLine = point.Baliza() && !IsBeside(*point.Baliza(), point);
         point.Coord.lon = ParseInt(words[0]), point.Coord.lat = ParseInt(words[1]);
         point.Coord.alt = float(ParseReal(words[2])), point.AlturaGPS = float(ParseReal(words[3]));
         point.AlturaBaro = float(ParseReal(words[4])), point.Temps = time;
         point.DistAcum = ParseReal(words[6]);
+        if (onLine) MoveWaypointToPoint(point);
         at = text.find(kExactPoint, at + 1);
     }
 }

@@ -1,4 +1,5 @@
 // Which point of a track lies at a place, and where a mobile is on it.
+#include "formats/TrackAltitudes.h"
 #include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/DateLine.h"
@@ -231,6 +232,31 @@ int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, 
                                   if (counts(i)) nearest.Measure(i);
                           });
     return nearest.found;
+}
+
+int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, TPuntoCoord& passage) {
+    if (!track.NumeroPuntos() || !place.Rellenado()) return -1;
+    int found = -1;
+    const auto measure = [&](int i) {
+        const TPuntVol &before = track.puntos[i - 1], &point = track.puntos[i];
+        if (!point.Estado.joined || !before.Coord.Rellenado() || !point.Coord.Rellenado()) return;
+        const vector2D from = MetresBetween(place, before.Coord),
+                       leg = MetresBetween(place, point.Coord) - from;
+        const double length2 = leg.norma2(),
+                     part = length2 > 0 ? std::clamp(-(from * leg) / length2, 0.0, 1.0) : 0;
+        TPuntoCoord there = Between(before.Coord, point.Coord, part);
+        const double away = Distancia(place, there);
+        if (away >= metres) return;
+        const float behind = before.Altura(), ahead = point.Altura();
+        there.alt = IsAltitude(behind) && IsAltitude(ahead) ? std::lerp(behind, ahead, float(part))
+                                                            : TBaliza::kNoAltitude;
+        metres = away, found = i, passage = there;
+    };
+    track.Boxes().Nearest(0, track.NumeroPuntos() - 1, metres, SphereBound(place),
+                          [&](const TrackBox&, int begin, int end) {
+                              for (int i = std::max(begin, 1); i <= end; i++) measure(i);
+                          });
+    return found;
 }
 
 bool TVolGPS::Primer_Punto_ValidoXY(TPuntoCoord& position) const {

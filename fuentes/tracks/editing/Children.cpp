@@ -1,5 +1,6 @@
 // The waypoints at the points of a track, and what the data tree shows below it.
 #include <climits>
+#include <cmath>
 
 #include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
@@ -23,13 +24,24 @@ constexpr int kBehindOthers = INT_MAX;  // in the list of a GPX file
 
 bool IsFree(const TPuntVol& point) { return !point.Baliza() || IsEndMark(point); }
 
-// The nearest free point for the waypoint, or -1 with the reason.
+// The point that a waypoint near the line gets: the nearest free one, or where that lies farther along, as on
+// drawn lines, a new one. An undo makes none: that which it had is free.
+int PointFor(TVolGPS& track, const TBaliza& waypoint, double radius) {
+    constexpr double kFarAlong = 100;
+    TPuntoCoord passage;
+    double away = radius;
+    const int leg = waypoint.padre == &track ? -1 : NearestLeg(track, waypoint.Coord, away, passage);
+    const int i = NearestPoint(track, waypoint.Coord, leg < 0 ? radius : std::hypot(away, kFarAlong),
+                               [&](int k) { return IsFree(track.puntos[k]); });
+    if (i >= 0 || leg < 0) return i;
+    return track.Inserta_Punto(leg, passage, true);
+}
+
+// The index of its point, or -1 with the reason.
 int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
     float radius;
-    const int i =
-        track.BalizaAsociable(waypoint, radius) < 0
-            ? -1
-            : NearestPoint(track, waypoint.Coord, radius, [&](int k) { return IsFree(track.puntos[k]); });
+    track.BalizaAsociable(waypoint, radius);
+    const int i = PointFor(track, waypoint, radius);
     if (i < 0) {
         message.Dsprintf(PtrIdiomaDef->Menu[705], TruncInt(radius));  // "... no free point within %d m"
         return -1;

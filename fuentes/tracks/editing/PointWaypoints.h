@@ -17,6 +17,10 @@ using PointFilter = std::function<bool(int index)>;
 // The nearest of those points within so many metres, or -1.
 int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts);
 
+// The end of the leg that passes a place nearest, and where it does so; -1: none is within `metres`, which
+// become those between the two.
+int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, TPuntoCoord& passage);
+
 // `reach`: at least so many metres. False: there was none to be moved. The caller tells the track.
 bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes, float reach = 0);
 // ... to the nearest free one, however far: of a piece that takes the place of the point.

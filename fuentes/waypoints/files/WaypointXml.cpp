@@ -120,7 +120,10 @@ void AddWaypointItem(TItemXML& parent, const char* itemName, const TBaliza& wayp
     item.AddStr("lat", Decimal(position.Lat(), kDegreeDecimals), true);
     item.AddStr("lon", Decimal(position.Lon(), kDegreeDecimals), true);
     if (waypoint.HasAltitude()) add("ele", ToText(RecordText().Shortest(waypoint.Coord.alt).View()));
-    if (waypoint.Temps >= 1) add("time", ToText(RecordText().IsoTime(waypoint.Temps).View()));
+    if (waypoint.Temps >= 1)
+        add("time", ToText(RecordText().IsoTime(waypoint.Temps).View()));
+    else if (const TItemXML* const date = Noted(waypoint, kOldDate))
+        add("time", date->Value);
     add("name", waypoint.nombre);
     add("cmt", waypoint.GetSubString(TBaliza::GpxComment));
     add("desc", waypoint.GetSubString(TBaliza::Description));
@@ -152,7 +155,13 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         nombre = text;
         found |= FoundName;
     } else if (name == "time") {
-        if (const double time = ParseIsoTime(item.Value); time > 0) Temps = time;
+        if (const double time = ParseIsoTime(item.Value); time > 0) {
+            Temps = time;
+        } else if (*text) {
+            TItemXML date(kOldDate);
+            date.Value = item.Value;
+            TakeExtension(*this, date, 0, 0, extended);
+        }
     } else if (name == "cmt") {
         if (!*GetSubString(Description)) SetSubString(Description, text);
         SetSubString(GpxComment, text);
