@@ -164,6 +164,19 @@ void SqliteKeystroke(State& state) {
     sqlite3_finalize(select);
 }
 
+// Nobody has said in which of a country's towns, and it is in none.
+void StreetAnywhere(State& state) {
+    static Stored stored(Country(20000, 4000000));
+    TGeoCode query;
+    query.country = "LAND", query.street = "NOWHERE";
+    for (auto _ : state) {
+        VectorP<TGeoCode> results;
+        DString next;
+        stored.index.Geocode_a_Coords(query, results, SEARCH_AroundQuery | SEARCH_FarStreets, kLimit, next,
+                                      PlaceOf(0));
+    }
+}
+
 const Country city(1, 20000 * kPiecesOfStreet);
 
 void StreetKeystroke(State& state) {
@@ -217,6 +230,7 @@ constexpr int kKeystrokes = 20000;
 BENCHMARK(TownKeystroke)->Iterations(kKeystrokes);
 BENCHMARK(PlaceKeystroke)->Iterations(kKeystrokes);
 BENCHMARK(SqliteKeystroke)->Arg(100000)->Arg(1000000)->Iterations(kKeystrokes);
+BENCHMARK(StreetAnywhere)->Unit(benchmark::kMillisecond);
 BENCHMARK(StreetKeystroke);
 BENCHMARK(MemmemKeystroke);
 BENCHMARK(AddressOfAFix)->Arg(500)->Arg(50000)->Iterations(100000);

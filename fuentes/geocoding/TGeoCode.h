@@ -6,14 +6,15 @@ class TBaliza;
 
 // The `flags` of Geocode_a_Coords. Without any, a keystroke only lists names.
 enum AddressSearchFlags : int {
-    SEARCH_Place = 1,        // the address is a chosen one, and is to be placed
-    SEARCH_Positions = 2,    // all that is listed gets its position
-    SEARCH_AroundQuery = 8,  // distances count from the query's position, not from the user's
-    SEARCH_ByWords = 16,     // where no street or town is called as typed, its words may begin those of one;
-                             // those of a place may also begin its category's, and stand in any order
-    SEARCH_ByLetters = 32,   // and short ones may leave letters out: "Blvd"
-    SEARCH_WholeNames = 64,  // only streets whose last word was typed, at least its beginning
-    SEARCH_Branches = 128,   // each branch of a place is listed by itself
+    SEARCH_Place = 1,         // the address is a chosen one, and is to be placed
+    SEARCH_Positions = 2,     // all that is listed gets its position
+    SEARCH_AroundQuery = 8,   // distances count from the query's position, not from the user's
+    SEARCH_ByWords = 16,      // where no street or town is called as typed, its words may begin those of one;
+                              // those of a place may also begin its category's, and stand in any order
+    SEARCH_ByLetters = 32,    // and short ones may leave letters out: "Blvd"
+    SEARCH_WholeNames = 64,   // only streets whose last word was typed, at least its beginning
+    SEARCH_Branches = 128,    // each branch of a place is listed by itself
+    SEARCH_FarStreets = 256,  // a street without its town that isn't around the position may be anywhere
 };
 // How a street is sought by what people type: each way only where those before it have found nothing.
 inline constexpr int kWaysToFindStreets[] = {0, SEARCH_ByWords, SEARCH_ByLetters};

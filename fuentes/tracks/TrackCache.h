@@ -106,10 +106,10 @@ std::optional<float> GroundBelow(const TPuntVol& point);
 // Another number when a field's values may have changed though no point was appended.
 unsigned long long EpochOf(const TVolGPS& track, TEnumCampo field);
 DString PointComment(const TPuntVol& point);  // the name of its waypoint, else the comment of its files
-// As Importa_Puntos, without telling the track.
-void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
+// As Importa_Puntos, without telling the track. `at`: before that point; -1: at the end.
+void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, int at, bool reversed,
                   bool headers);
-void TakePoints(TVolGPS& track, TVolGPS& other, bool at_end);  // all of the other's, which is left empty
+void TakePoints(TVolGPS& track, TVolGPS& other, int at);  // all of the other's, which is left empty
 constexpr const char* kSpeedPerCadenceKey = "TrkPnt:velcad";
 void RegisterTrackFields();  // does nothing on other threads than the main one
 

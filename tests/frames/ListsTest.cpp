@@ -507,7 +507,8 @@ struct BathMap : CountryMap {
             other->city = "Bath", other->street = "Bathwick Hill";
             return results.Anyade(other), 1;
         }
-        if (asked.street == "Mill Lane" && !asked.city.strlen())
+        if ((asked.street == "Mill Lane" || (asked.street == "Far Lane" && flags & SEARCH_FarStreets)) &&
+            !asked.city.strlen())
             return results.Anyade(new TGeoCode(asked)), 1;
         const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
         for (const auto& [name, latitude] : places)
@@ -568,6 +569,12 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
         here.point = Place(1.5, latitude);
         EXPECT_EQ(FileSearch().Run(*document, here).size(), 1u);
     }
+    here.name = "Far Lane 4";
+    for (const auto& [radius, count] : {std::pair(-1.0f, 1u), {1000.0f, 0u}}) {
+        here.radius = radius;
+        EXPECT_EQ(FileSearch().Run(*document, here).size(), count);
+    }
+    here.radius = -1;
     here.name = "Mill Lane 4, 1010 Vienna";  // which no map knows
     EXPECT_TRUE(FileSearch().Run(*document, here).empty());
 }

@@ -229,10 +229,10 @@ TEST_F(Index, FindsATownThatIsWrittenOtherwise) {
 TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
     Coast(), Finish();
     TGeoCode query = Query("country=España;street=major;streetnum=20");
-    const auto towns = [&](const TPuntoCoord& place) {
+    const auto towns = [&](const TPuntoCoord& place, int how = 0) {
         VectorP<TGeoCode> results;
         DString next;
-        index->Geocode_a_Coords(query, results, SEARCH_Positions | SEARCH_AroundQuery, 20, next, place);
+        index->Geocode_a_Coords(query, results, SEARCH_Positions | SEARCH_AroundQuery | how, 20, next, place);
         Texts names;
         for (const TGeoCode& street : results)
             names.push_back((DString(street.city) << "," << street.street).c_str());
@@ -241,6 +241,7 @@ TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
     EXPECT_THAT(towns(Degrees(3.1, 42.1)),  // first where there is that house
                 ElementsAre("L'Escala,Carrer Major", "Sant Pere,Major", "L'Escala,Pl@ça Major"));
     EXPECT_THAT(towns(Degrees(2.3, 42.1)), IsEmpty());
+    EXPECT_THAT(towns(Degrees(-150, -42), SEARCH_FarStreets), testing::Contains("Sant Pere,Major"));
     query.street = "ajo";
     EXPECT_THAT(towns(Degrees(3.1, 42.1)),
                 testing::IsSupersetOf({"L'Escala,Carrer Major", "Sant Pere,Major"}));

@@ -427,6 +427,25 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
     }
 }
 
+TEST_F(Editing, ADroppedRecordingGoesWhereItsTimesFit) {
+    const struct {
+        int points;
+        double start;
+        const char* shape;
+    } cases[] = {{2, 32, "S0 1 2 3|S20 21|S4 5|6 7"}, {3, 32, "S0 1 2 3 4 5|6 7|S20 21 22"}};  // they overlap
+    for (const auto& [points, start, shape] : cases) {
+        TVolGPS day, piece;
+        FillStraight(day, 8), FillStraight(piece, points, 100, 2000, start);
+        for (int i = 4; i < 8; i++) day.puntos[i].Temps += 10;
+        day.puntos[6].Estado.joined = false;
+        day.TeModifique();
+        TParamsInsertaHijo where;
+        DString message;
+        ASSERT_TRUE(day.Inserta_Hijo(piece, where, message));
+        EXPECT_EQ(Shape(day), shape);
+    }
+}
+
 TEST_F(Editing, ADrawnTrackJoinsWhereItMeetsAndItsTimeCountsNowhere) {
     struct Case {
         int points;

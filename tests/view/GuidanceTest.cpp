@@ -1893,6 +1893,20 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     EXPECT_FALSE(IsOnRoad());
 }
 
+TEST_F(Driving, OneStopCountsForOneWaypoint) {
+    TRuta& tour = Route({{10, 700}, {10, 740}, {300, 1000}});
+    for (const double next : {740, 725}) {
+        tour[1].Coord = At({10, next});
+        Go({0, 400}, 10);
+        Ini_Navegacion_Ruta(*view, tour, 0);
+        Go({0, 702}, 5);
+        for (int seconds = 0; seconds < 30; seconds++) Stand(here);
+        EXPECT_EQ(Own().Itinerario_Paso, 1) << next;
+        Go({0, next - 10}, 5);
+        EXPECT_EQ(Own().Itinerario_Paso, 2) << next;
+    }
+}
+
 TEST_F(Driving, WhoIsHomeWhenHeGoesOnHasArrived) {
     TRuta& roundTrip = Route({{0, 0}, {0, 700}, {0, 0}});
     Go({0, 0}, 10);

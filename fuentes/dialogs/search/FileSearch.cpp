@@ -376,6 +376,20 @@ std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Q
     return addresses;
 }
 
+// Without its town, and not around the point: the nearest first.
+std::vector<TGeoCode> FindFarStreet(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+    std::vector<TGeoCode> found;
+    for (TGeoCode& street : ReadTypedStreet(question.name)) {
+        if (!found.empty() || !question.point.Rellenado()) break;
+        street.position = question.point;
+        found = AddressesLike(document, street, SEARCH_FarStreets);
+        std::ranges::stable_sort(
+            found, {}, [&](const TGeoCode& far) { return Distancia(question.point, far.position); });
+        PutMeantFirst(found, street);
+    }
+    return found;
+}
+
 // ---- Restaurants, shops and the like
 
 // The nearest to the point first.
@@ -592,6 +606,8 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
     if (question.kinds & FIND_Addresses && found.empty() && byWords.empty())
         AddAddresses(document, TownBeforeCountry(document, question.name), FIND_Addresses, known, found);
     addPlaces(SEARCH_ByWords);
+    if (question.kinds & FIND_Addresses && question.radius < 0 && found.empty() && byWords.empty())
+        AddAddresses(document, FindFarStreet(document, question), FIND_Addresses, known, found);
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
     found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;

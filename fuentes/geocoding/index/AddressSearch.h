@@ -26,13 +26,13 @@ public:
     int FindTownsByWords();
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
-    int FindStreetsIn(const std::vector<int>& towns);
+    int FindStreetsIn(const std::vector<int>& towns, int enough = INT_MAX);
     // Those that have the house first, and each with its own postcode, which tells the towns apart.
     int FindStreetsOfNamesakes(const std::vector<int>& towns);
     // A town may have two names, "Krems" and "Krems an der Donau", each with some houses of a street: where
     // the one lacks the house, that of the other comes first.
     int FindHouseInNamesakes(int town);
-    // In any town. Without one of that name, those that begin so; without these, those that hold it.
+    // In the towns around. Without one of that name, those that begin so; without these, those that hold it.
     int FindStreetsAround(const TPuntoCoord& place);
     // ---- PlaceSearch.cpp ----
     int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);

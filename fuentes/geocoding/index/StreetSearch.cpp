@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t kLeastTyped = 2;  // for any to be listed when there are too many
 constexpr double kReach = 0.1;     // of the towns around a place, degrees
+constexpr double kFarther = 8, kWholeEarth = kReach * kFarther * kFarther * kFarther * kFarther;
 
 // -1: any
 int FindType(const std::vector<std::string>& types, const DString& wanted) {
@@ -213,9 +214,10 @@ int AddressSearch::Busca_Calles(int town) {
     return matches.count;
 }
 
-int AddressSearch::FindStreetsIn(const std::vector<int>& towns) {
+int AddressSearch::FindStreetsIn(const std::vector<int>& towns, int enough) {
     NextCharacters following(index_.Codepage());
     for (const int town : towns) {
+        if (std::ssize(found) >= enough) break;
         AddressSearch streets(index_, tables_, query_, flags_, limit_);
         streets.Busca_Calles(town);
         following.AddAll(streets.next);
@@ -261,10 +263,16 @@ int AddressSearch::FindHouseInNamesakes(int town) {
 int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     const std::string typed = Folded(query_.street.View());
     AreaTable& areas = tables_.Areas();
-    std::set<int> towns;
-    for (const int area : areas.Around(place, kReach))
-        if (areas.GetNivelArea2(area) >= CityLevel && InCountry(area)) towns.insert(areas.TownOf(area));
-    FindStreetsIn({towns.begin(), towns.end()});
+    std::set<int> asked;
+    const double farthest = flags_ & SEARCH_FarStreets ? kWholeEarth : kReach;
+    for (double reach = kReach; reach <= farthest && found.empty(); reach *= kFarther) {
+        std::vector<int> towns;
+        for (const int area : areas.Around(place, reach))
+            if (areas.GetNivelArea2(area) >= CityLevel && InCountry(area))
+                if (const int town = areas.TownOf(area); asked.insert(town).second) towns.push_back(town);
+        std::ranges::sort(towns);
+        FindStreetsIn(towns, reach > kReach ? limit_ : INT_MAX);
+    }
     const auto keepWhere = [&](auto matches) {  // if there are any
         const auto differs = [&](const TGeoCode& street) {
             return !matches(Folded(street.street.View())) && !matches(Folded(street.street_short.View()));

@@ -24,7 +24,7 @@ void ForgetDrawingTime(const TVolGPS& drawn, std::span<TPuntVol> its_points) {
 
 void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, bool keep_sections) {
     AddNotesAndFiles(base, other, at_end);
-    ImportPoints(base, other, 0, INT_MAX, at_end, reversed, keep_sections);
+    ImportPoints(base, other, 0, INT_MAX, at_end ? -1 : 0, reversed, keep_sections);
     const size_t count = other.puntos.Block().size();
     ForgetDrawingTime(other, at_end ? base.puntos.Block().last(count) : base.puntos.Block().first(count));
 }
@@ -99,7 +99,7 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
         Append(ahead, *piece->track, true, piece->reversed, keep_sections);
     if (keep_sections) tracks[0].SetHdrTramo0();
     AddNotesAndFiles(tracks[0], ahead, false);
-    TakePoints(tracks[0], ahead, false);
+    TakePoints(tracks[0], ahead, 0);
 }
 
 // Of a track with times: points without one take that of the point before them, those at the start the first.
@@ -205,8 +205,29 @@ void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end) {
 
 bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }
 
+// Before that point; -1: behind all, also when their times overlap.
+static int PlaceInTime(const PointBlock& points, const PointBlock& other) {
+    int next = 0;
+    while (next < points.Numero() && points.TimeAt(next) <= other.TimeAt(0)) next++;
+    const bool fits = next < points.Numero() && other.TimeOf(other.Last()) <= points.TimeAt(next);
+    return next == 0 || fits ? next : -1;
+}
+
+// What lies behind a piece that is put between goes on as it was.
+static void SplitSection(TVolGPS& track, int at) {
+    track.SetHdrTramo0();
+    TPuntVol& start = track.puntos[at];
+    start.Estado.joined = false;
+    if (start.DatosTramo()) return;
+    const TDatosTramoTrack& section = *track.puntos[track.Punto_Inicio_Tramo(at)].DatosTramo();
+    start.SetSectionData(std::make_unique<TDatosTramoTrack>(section));
+}
+
 void AddRecording(TVolGPS& track, const TVolGPS& other) {
-    Append(track, other, track.puntos[0].Temps <= other.puntos[0].Temps, false, true);
+    const int at = PlaceInTime(track.puntos, other.puntos);
+    if (at > 0) SplitSection(track, at);
+    AddNotesAndFiles(track, other, at != 0);
+    ImportPoints(track, other, 0, INT_MAX, at, false, true);
     track.TeModifique();
 }
 

@@ -29,7 +29,8 @@ void ShiftTimes(TVolGPS& track, int first, double seconds);  // of all points fr
 // this one has them already. Its notes come behind the own ones, or before them.
 void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end);
 
-// Adds a recording to another, before or behind it as it began earlier or later: none is turned round.
+// Adds a recording to another, where its times fit, else before or behind it as it began earlier or later:
+// none is turned round.
 void AddRecording(TVolGPS& track, const TVolGPS& other);
 
 // For a file with a part of the track.

@@ -245,7 +245,7 @@ bool TVolGPS::Parte_en_Vuelos(int mode, VectorP<TVolGPS>& pieces, int size) cons
 
 // ---- Importing
 
-void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
+void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, int at, bool reversed,
                   bool headers) {
     const int end = other.NumeroPuntos() - 1;
     if (end < 0) return;
@@ -256,16 +256,16 @@ void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, boo
     copy.color = other.color;
     if (headers) track.SetHdrTramo0(), copy.SetHdrTramo0();
     if (reversed) Reverse(copy);
-    TakePoints(track, copy, at_end);
+    TakePoints(track, copy, at);
 }
 
-void TakePoints(TVolGPS& track, TVolGPS& other, bool at_end) {
+void TakePoints(TVolGPS& track, TVolGPS& other, int at) {
     if (!other.NumeroPuntos()) return;
     TThreadBlockElem block(track, true, "TVolGPS::Importa_Puntos");
-    PointBlock& later = at_end ? other.puntos : track.puntos;
+    PointBlock& later = at == 0 ? track.puntos : other.puntos;
     if (later.Numero()) later[0].Estado.joined = false;
     ForgetUnknownAltitudes(later);
-    track.puntos.Splice(at_end ? -1 : 0, other.puntos);
+    track.puntos.Splice(at, other.puntos);
     for (const TCampoPuntVol& field : other.campos_punto)
         track.campos_punto.Anyade(field.Campo, field.ColFin - field.ColIni + 1);
     track.extra.i_record = "";
@@ -277,7 +277,7 @@ void TakePoints(TVolGPS& track, TVolGPS& other, bool at_end) {
 void TVolGPS::Importa_Puntos(const TVolGPS& other, int first, int last, bool at_end, bool reversed,
                              bool headers) {
     if (!other.NumeroPuntos()) return;
-    ImportPoints(*this, other, first, last, at_end, reversed, headers);
+    ImportPoints(*this, other, first, last, at_end ? -1 : 0, reversed, headers);
     LeeHdrTramo0();
     TeModifique();
 }

@@ -368,8 +368,8 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
               bool underWay = false) {
     index = StopFrom(*line.waypoint_holder, index);
-    if (line.Existe(index + 1) && StandsAt(view, (*line.waypoint_holder)[index].Coord))
-        return BeginLeg(view, line, index + 1, nullptr, underWay);
+    if (!underWay && line.Existe(index + 1) && StandsAt(view, (*line.waypoint_holder)[index].Coord))
+        return BeginLeg(view, line, index + 1, nullptr);
     const ElementRef<TTrackRutaBase> kept = &line;
     DString failure;
     const bool offRoads = LeadsOffRoads(view, (*line.waypoint_holder)[index].Coord);
@@ -448,6 +448,12 @@ bool RestsAtStart(GuidanceState& state, const Mobile& mobile) {
     return state.keepsCourse = false, true;
 }
 
+// One stop counts for one waypoint, also where the next one is near.
+bool StandsAtFormerStop(Mobile& mobile, const TBalizasBase& stops, double toStop) {
+    const int former = StopFrom(stops, mobile.Itinerario_Paso - 1, -1);
+    return former >= 0 && Distancia(mobile.Ultimo(false, Mobile::SNAP_None), stops[former].Coord) < toStop;
+}
+
 // Though not to the place itself: he has parked beside it, or no road leads there.
 bool HasComeNear(TVisor_VarnoGPS& view, Mobile& mobile) {
     constexpr double kStops = 8;  // seconds
@@ -465,7 +471,8 @@ bool HasComeNear(TVisor_VarnoGPS& view, Mobile& mobile) {
     const bool stands = seconds >= kStops;
     if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
     if (!line || !state.stop) return false;
-    return (stands && StandsBeside(view, state.stop->Coord)) ||
+    return (stands && StandsBeside(view, state.stop->Coord) &&
+            !StandsAtFormerStop(mobile, *line->waypoint_holder, toStop)) ||
            LeavesAfterRest(state, mobile, toStop, seconds);
 }
 
