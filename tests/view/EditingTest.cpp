@@ -519,6 +519,12 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 }
 
+TEST_F(Editing, TheEditorTakesThePointThatWasChosenInAGraph) {
+    RunAt(30, CMD_EditTrack);
+    RunAt(10, CMD_CutLineHere);
+    EXPECT_EQ(track->NumeroPuntos(), 11);
+}
+
 TEST_F(Editing, APlannedTrackKeepsItsSpeedWhileItIsChanged) {
     constexpr double kSpeed = 1.5;
     track->Asigna_Fecha_Velocidad(track->Hora__Salida(), kSpeed);

@@ -259,6 +259,13 @@ void TEditTrack::DeleteMarkedPoints() {
     Select(*track, std::max(first - 1, 0));
 }
 
+void TEditTrack::MakeCurrent(const TElementoGPS* e, int point) {
+    const TVolGPS* const track = Track();
+    if (!track || e != track || !track->PuntoExiste(point) || point == SelectedPoint()) return;
+    Hold(*track, point, point);
+    lines_->Set_Modo_Edit_Polilinea(0, point - first_, view_.idc);
+}
+
 void TEditTrack::Select(const TVolGPS& track, int point) {
     Hold(track, point, point);
     view_.Tool<LineEditor>().Edita_Polilinea(0, point - first_);

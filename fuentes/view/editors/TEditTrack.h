@@ -35,6 +35,8 @@ public:
     void ReachAll();
     int SelectedPoint() const;    // of the track, or -1
     int LastMarkedPoint() const;  // the selected one, unless more are marked
+    void MakeCurrent(const TElementoGPS* e,
+                     int point);  // if it is of this track: chosen elsewhere, as in a graph
     void DeleteMarkedPoints();
 
     // An edit of some points of any track, in which `removed` ones from `first` on give way to `added`

@@ -100,6 +100,7 @@ void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool noti
     selectedPart = part;
     Objeto_Senyalado = nullptr;
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines && e) editor.MakeCurrent(*e);
+    Tool<TEditTrack>().MakeCurrent(e, part);
     if (e == &document.selection)
         Invalidate(nullptr);
     else if (e)
