@@ -520,6 +520,15 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
 }
 
 TEST_F(Editing, TheEditorTakesThePointThatWasChosenInAGraph) {
+    const auto points = Points();
+    RunAt(49, CMD_EditTrack);
+    Run(CMD_AppendPoints);
+    view->SetObjetoSeleccionado(track, 10, true);
+    Click({kWidth / 2, 20});
+    EXPECT_EQ(Points()[49], points[49]);  // what is being drawn goes on from its end
+    EXPECT_EQ(track->NumeroPuntos(), 51);
+    view->Aborta();
+
     RunAt(30, CMD_EditTrack);
     RunAt(10, CMD_CutLineHere);
     EXPECT_EQ(track->NumeroPuntos(), 11);

@@ -261,7 +261,8 @@ void TEditTrack::DeleteMarkedPoints() {
 
 void TEditTrack::MakeCurrent(const TElementoGPS* e, int point) {
     const TVolGPS* const track = Track();
-    if (!track || e != track || !track->PuntoExiste(point) || point == SelectedPoint()) return;
+    const bool isDrawing = view_.Tool<LineEditor>().mode != LineEditor::Plain;  // that goes on where it was
+    if (!track || e != track || isDrawing || !track->PuntoExiste(point) || point == SelectedPoint()) return;
     Hold(*track, point, point);
     lines_->Set_Modo_Edit_Polilinea(0, point - first_, view_.idc);
 }
