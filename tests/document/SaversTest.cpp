@@ -474,6 +474,37 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     }
 }
 
+// As mail programs leave what they open.
+TEST_F(Savers, AskForAnotherNameWhenAFileIsReadOnly) {
+    const TStringNomFitx mailed = (folder / "mailed.gpx").c_str(), own = (folder / "own.gpx").c_str();
+    ASSERT_TRUE(SaveTrack(mailed, kSmall, error));
+    std::filesystem::permissions(mailed.c_str(), std::filesystem::perms::owner_read);
+    auto& track =
+        dynamic_cast<TVolGPS&>(*document->Abre_Archivo_pr(OBJ_Track, mailed, nullptr, error, nullptr));
+    track.comentarios = "mine";
+    track.TeModifique();
+    FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(own), true; };
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+    FileDialog::Answer = nullptr;
+    EXPECT_EQ(track.nombre, own);
+    EXPECT_THAT(Lee(own.c_str()), testing::HasSubstr("mine"));
+}
+
+TEST_F(Savers, WriteAPlaceOnceThatATrackHasFromTheListBesideIt) {
+    TBalizas list;
+    TBaliza& cafe = AddWaypoint(list, "Cafe", 2.001, 41.01);
+    cafe.SetSubString(TBaliza::Description, "Cakes");
+    const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", kSmall));
+    TParamsInsertaHijo where;
+    ASSERT_TRUE(track->Inserta_Hijo(*new TBaliza(cafe), where, error));
+    VectorP<TElementoGPS> both(2, 2, false);
+    both.Anyade(list), both.Anyade(*track);
+    const TStringNomFitx file = (folder / "weekend.gpx").c_str();
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(file, both, error));
+    const std::string text = Lee(file.c_str());
+    EXPECT_EQ(text.find("<name>Cafe"), text.rfind("<name>Cafe"));
+}
+
 TEST_F(Savers, RenamingSavesNothingElse) {
     const auto open = [&](const char* name) -> TVolGPS& {
         const TStringNomFitx file = (folder / name).c_str();

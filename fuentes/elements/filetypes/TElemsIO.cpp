@@ -21,6 +21,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
@@ -235,10 +236,14 @@ static DString LostInOwnFile(TElementoGPS& e) {
     return LastLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
 }
 
-// It has been renamed, or its disk unplugged. Then a photo can't be saved elsewhere, either.
-static bool IsFolderAway(const TElementoGPS& e) {
-    return e.Tipo() != OBJ_Photo && e.nombre.Path_Absoluto() && !e.bits.nuevo &&
-           !TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath());
+// Why its file can't be written, or 0: its folder has been renamed, or the disk unplugged. Or it is
+// read-only, as mail programs leave what they open. A photo can't be saved elsewhere.
+static int Obstacle(const TElementoGPS& e) {
+    if (e.Tipo() == OBJ_Photo || !e.nombre.Path_Absoluto() || e.bits.nuevo) return 0;
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath())) return ENOENT;
+    return TFitxUtils::Verifica_Existencia_Archivo(e.nombre) && IsReadOnly(DiskPath(e.nombre).c_str())
+               ? EACCES
+               : 0;
 }
 
 bool SaveInOwnFile(TElementoGPS& e) {
@@ -247,13 +252,14 @@ bool SaveInOwnFile(TElementoGPS& e) {
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
                              PtrIdiomaDef->ProgramName(), MB_Information);
-    const bool isAway = IsFolderAway(e);
-    if (DString reason; isAway) {
+    const int obstacle = Obstacle(e);
+    if (DString reason; obstacle) {
         TFicheroZKV::ComposeStringError(reason, TFicheroZKV::MF_Write, e.nombre);
-        reason << ": " << std::strerror(ENOENT);
+        reason << ": " << std::strerror(obstacle);
         ElemsIO.MessageBoxIO(reason, PtrIdiomaDef->ProgramName(), MB_Information);
     }
-    if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo || isAway) return ElemsIO.Guarda_Elemento_Como(e);
+    if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo || obstacle)
+        return ElemsIO.Guarda_Elemento_Como(e);
     return ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
 }
 
@@ -423,7 +429,7 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
 // To save it, somebody must choose another name, or say whether another's work may go.
 static bool NeedsAnswer(TElementoGPS& e) {
     return !e.Es_Vacio() && (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() ||
-                             e.ReplacesOthersWork() || IsFolderAway(e));
+                             e.ReplacesOthersWork() || Obstacle(e));
 }
 
 // Where "Save as" proposes it, but over nothing that is there.

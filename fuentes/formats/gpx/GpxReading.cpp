@@ -140,12 +140,15 @@ public:
 
 private:
     // Lines as a TRK file has them behind the point: its section, and what is attached.
-    static void TakeOwn(TPuntVol& point, const DString& text) {
+    void TakeOwn(TPuntVol& point, const DString& text) {
         const TPalabrasStr lines(text, "\r\n");
         for (int i = 0; i < lines.Numero; i++) {
             const DString line = lines[i];
             if (line[0] == kJoinedSection) point.Estado.joined = true;
-            if (line[0] == 't') TrkPointReader::Lee_de_TRK_Extra(line.View(), point);
+            if (line[0] == 't') {
+                TrkPointReader::Lee_de_TRK_Extra(line.View(), point);
+                kept_.AddColour(kNoColour);  // this one was chosen
+            }
             if (line[0] == 'A') point.Lee_Contenedor(line, point.padre, true);
         }
     }

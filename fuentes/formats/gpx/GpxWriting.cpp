@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
+#include <string>
+#include <tuple>
 
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
@@ -270,8 +273,28 @@ void WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form) {
     for (int i = 0; i < parent.Numero(); i++) xml.Item(parent[i]);
 }
 
+// The waypoints of the lists that go into the file: a line may have got copies of them.
+class WrittenPlaces {
+public:
+    explicit WrittenPlaces(VectorP<TElementoGPS>& elements) {
+        for (TElementoGPS& element : elements)
+            if (element.Tipo() == OBJ_WaypointFile)
+                for (const TBaliza& waypoint : static_cast<TBalizas&>(element))
+                    places_.insert(KeyOf(waypoint));
+    }
+    bool Have(const TBaliza& waypoint) const { return places_.contains(KeyOf(waypoint)); }
+
+private:
+    using Key = std::tuple<int, int, std::string>;
+    static Key KeyOf(const TBaliza& waypoint) {
+        return {waypoint.Coord.lon, waypoint.Coord.lat, waypoint.GetSubString(TBaliza::Name)};
+    }
+    std::set<Key> places_;
+};
+
 // Those of a line that its file lists, too, in its order.
-void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form) {
+void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const WrittenPlaces& others,
+                          const GpxForm& form) {
     std::vector<std::pair<const TBaliza*, const TPuntVol*>> listed;  // of a route without a point
     if (element.Tipo() == OBJ_Route)
         for (const TBaliza& stop : static_cast<TRuta&>(element))
@@ -287,7 +310,7 @@ void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& fo
         } else {
             TBaliza placed(*waypoint);
             PutWhereListed(placed, *point);
-            WriteWaypoint(xml, placed, form);
+            if (!others.Have(placed)) WriteWaypoint(xml, placed, form);
         }
     }
 }
@@ -374,7 +397,8 @@ public:
 
     bool Write(XmlFileSink& xml, StepCounter& progress) {
         xml.OpenLike(root_);
-        for (TElementoGPS& element : elements_) WriteListedWaypoints(xml, element, form_);
+        const WrittenPlaces places(elements_);
+        for (TElementoGPS& element : elements_) WriteListedWaypoints(xml, element, places, form_);
         for (const TTipoObjetoGPS kind :
              {OBJ_WaypointFile, OBJ_Route, OBJ_Track})  // as the schema wants them
             for (TElementoGPS& element : elements_)
