@@ -149,7 +149,7 @@ TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, b
 }
 
 TPuntoCoord TDatosMovilMovingMap::CoordParadoMedio() {
-    TPuntoCoord place = Ultimo();
+    TPuntoCoord place = Ultimo(true, SNAP_None);  // he may walk beside the roads
     Stats_Parado.GetCoordsParado(place);
     return place;
 }

@@ -14,6 +14,13 @@ void PropertiesOfMap(CommandCall& call) {
     call.view.Muestra_Propiedades(map ? map : call.element);
 }
 
+// While a route is being drawn, its list chooses the waypoint as a part of it.
+void PropertiesOfWaypoint(CommandCall& call) {
+    const long long part = call.view.selectedPart;
+    const bool isPart = call.element->Tipo() == OBJ_Route && part >= 0 && part < call.element->Numero();
+    call.view.Muestra_Propiedades(isPart ? call.element->ElemN(int(part)) : call.element);
+}
+
 CommandState CanList(const CommandCall& call) { return {call.element && call.view.Window().onMuestraLista}; }
 
 void ListElement(CommandCall& call) {
@@ -48,6 +55,7 @@ CommandRow PanelRow(TComandasVarnoGPS id, CommandTable table,
 CommandRows PanelCommands() {
     CommandRows rows = {
         {CMD_PropertiesOfThisMap, TABLE_Element, PropertiesOfMap},
+        {CMD_PropertiesOfWaypoint, TABLE_Element, PropertiesOfWaypoint},
         {CMD_ListOfPoints, TABLE_AnyElement, ListElement, CanList},
         {CMD_ListOfRouteWaypoints, TABLE_AnyElement, ListElement, CanList},
         ListRow(CMD_ListOfMobiles, OBJ_Fleet),
@@ -63,9 +71,8 @@ CommandRows PanelCommands() {
         PanelRow(CMD_RouteSimulator, TABLE_Desktop, &WindowCallbacks::onMuestraSimOnRoad),
         PanelRow(CMD_AddButton, TABLE_Desktop, &WindowCallbacks::onAddButtonClick),
     };
-    for (const TComandasVarnoGPS id :
-         {CMD_Properties, CMD_PropertiesOfMobile, CMD_PropertiesOfWaypoint, CMD_PropertiesOfElevationModel,
-          CMD_PropertiesOfTrack, CMD_PropertiesOfRoute, CMD_PropertiesOfFlight})
+    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_PropertiesOfMobile, CMD_PropertiesOfElevationModel,
+                                       CMD_PropertiesOfTrack, CMD_PropertiesOfRoute, CMD_PropertiesOfFlight})
         rows.push_back({id, TABLE_Element, Click_Command_Popup_Vistas_Ver_Propiedades});
     return rows;
 }

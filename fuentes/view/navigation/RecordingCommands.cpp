@@ -100,7 +100,7 @@ void DeleteLastSection(CommandCall& call, Mobile&) {
 // The parameter is a file to attach; of a quick one, its name.
 void Click_Command_MovingMap_Crear_Wpt_Pos_GPS(CommandCall& call, Mobile& mobile) {
     const bool quick = call.id == CMD_QuickWaypointAtMyPosition;
-    const TPuntoCoord place = quick ? mobile.Ultimo() : mobile.CoordParadoMedio();
+    const TPuntoCoord place = quick ? mobile.Ultimo(true, Mobile::SNAP_None) : mobile.CoordParadoMedio();
     TBalizas* const file = call.view.Datos().BalizasUserA();
     TBaliza* const waypoint = file ? file->NuevaBalizaDefault(call.view.idc, place) : nullptr;
     if (!waypoint) return;
