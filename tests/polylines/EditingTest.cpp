@@ -193,6 +193,19 @@ TEST_F(Editing, InA3DViewAStrokeLiesOnTheHillsWhereItWasDrawn) {
     EXPECT_EQ(SpotsOf(path), (Spots{{0, 0}, {200, 0}, {260, 60}, {200, 100}, {200, 200}}));
 }
 
+TEST_F(Editing, AStrokeOnAWayThereAndBackLeavesItsFarEnd) {
+    const Spots there = {{0, 0},   {100, 0}, {200, 0}, {300, 0}, {400, 0}, {500, 0},
+                         {400, 2}, {300, 2}, {200, 2}, {100, 2}, {0, 2}};
+    TPolilineaCoords& walk = Line(there);
+    VectorP<vector3D> stroke;
+    for (const auto& [x, y] : Spots{{100, 0}, {200, 50}, {300, 2}})
+        stroke.Anyade(new vector3D(Pixel(x, y).vec2D(), 0));
+    walk.Incluye_Polilinea_Dragada(stroke, view, 1, Pixel(300, 2), 0);
+    Spots expected = there;
+    expected[8] = {200, 50};
+    EXPECT_EQ(SpotsOf(walk), expected);
+}
+
 TEST_F(Editing, PickingReachesTheUsersPixelsAtAnyScale) {
     Line({{0, 0}, {10000, 0}});
     for (const float scale : {0.1f, 1.f, 100.f})

@@ -75,6 +75,22 @@ double LengthOf(const VectorP<vector3D>& stroke, IDCcoord& dc) {
     return length;
 }
 
+// On a way there and back a stroke may seem to begin on one pass and to end on the other, and would take all
+// that lies between. This is the vertex of its start on the pass where it ends.
+int OnSamePass(const TPolilineaCoords& line, IDCcoord& dc, int vertex, int reached) {
+    constexpr int kSamePlace = 10;  // pixels
+    const int half = std::abs(reached - vertex) / 2, last = line.puntos.Numero() - 1;
+    TPointIG start, end, p;
+    if (!dc.cvar(line.puntos[vertex], start) || !dc.cvar(line.puntos[reached], end) ||
+        DistanciaTx(start, end) <= 2 * kSamePlace)
+        return vertex;
+    for (int steps = 1; steps < half; steps++)
+        for (const int i : {reached - steps, reached + steps})
+            if (i >= 0 && i <= last && dc.cvar(line.puntos[i], p) && DistanciaTx(p, start) <= kSamePlace)
+                return i;
+    return vertex;
+}
+
 // Both ends of a round line lie at one place: the one that is nearer along the line is meant. False: the
 // stroke leads past the start, and would take the place of all the rest.
 bool MeanNearerEnds(TPolilineaCoords& line, const VectorP<vector3D>& stroke, IDCcoord& dc, int& vertex,
@@ -197,6 +213,7 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     const int count = puntos.Numero();
     int reached = MakeVertexAt(*this, end, dc);
     if (puntos.Numero() > count && reached <= vertex) vertex++;
+    if (reached >= 0) vertex = OnSamePass(*this, dc, vertex, reached);
     if (reached >= 0 && IsRound(*this, dc, kStrokeSpacing) &&
         !MeanNearerEnds(*this, stroke, dc, vertex, reached))
         return SetVertices(before);
