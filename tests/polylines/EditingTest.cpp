@@ -194,16 +194,29 @@ TEST_F(Editing, InA3DViewAStrokeLiesOnTheHillsWhereItWasDrawn) {
 }
 
 TEST_F(Editing, AStrokeOnAWayThereAndBackLeavesItsFarEnd) {
-    const Spots there = {{0, 0},   {100, 0}, {200, 0}, {300, 0}, {400, 0}, {500, 0},
-                         {400, 2}, {300, 2}, {200, 2}, {100, 2}, {0, 2}};
-    TPolilineaCoords& walk = Line(there);
-    VectorP<vector3D> stroke;
-    for (const auto& [x, y] : Spots{{100, 0}, {200, 50}, {300, 2}})
-        stroke.Anyade(new vector3D(Pixel(x, y).vec2D(), 0));
-    walk.Incluye_Polilinea_Dragada(stroke, view, 1, Pixel(300, 2), 0);
-    Spots expected = there;
-    expected[8] = {200, 50};
-    EXPECT_EQ(SpotsOf(walk), expected);
+    // From one pass to the other: side by side, well apart, and with few corners.
+    for (const auto& [there, from, to, expected] :
+         {std::tuple(Spots{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 2}, {100, 2}, {0, 2}}, 1, Spot(300, 2),
+                     Spots{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 2}, {200, 50}, {100, 2}, {0, 2}}),
+          {{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 40}, {100, 40}, {0, 40}},
+           1,
+           {300, 40},
+           {{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 40}, {200, 50}, {100, 40}, {0, 40}}},
+          {{{0, 0}, {100, 0}, {900, 0}, {900, 20}, {0, 20}},
+           1,
+           {300, 20},
+           {{0, 0}, {100, 0}, {900, 0}, {900, 20}, {300, 20}, {200, 50}, {99, 20}, {0, 20}}},
+          // What lies around the start goes, if the line comes back there between the stroke's ends only.
+          {{{0, 0}, {100, 0}, {105, 9}, {98, 4}, {104, 2}, {99, 8}, {106, 0}, {300, 0}, {900, 0}},
+           1,
+           {300, 0},
+           {{0, 0}, {100, 0}, {200, 50}, {300, 0}, {900, 0}}}}) {
+        TPolilineaCoords& walk = Line(there);
+        VectorP<vector3D> stroke;
+        stroke.Anyade(new vector3D(Pixel(200, 50).vec2D(), 0));
+        walk.Incluye_Polilinea_Dragada(stroke, view, from, Pixel(to.first, to.second), 0);
+        EXPECT_EQ(SpotsOf(walk), expected);
+    }
 }
 
 TEST_F(Editing, PickingReachesTheUsersPixelsAtAnyScale) {

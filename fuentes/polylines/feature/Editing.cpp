@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
+#include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/DateLine.h"
 #include "polylines/feature/ClosedAreas.h"
@@ -75,20 +76,41 @@ double LengthOf(const VectorP<vector3D>& stroke, IDCcoord& dc) {
     return length;
 }
 
-// On a way there and back a stroke may seem to begin on one pass and to end on the other, and would take all
-// that lies between. This is the vertex of its start on the pass where it ends.
-int OnSamePass(const TPolilineaCoords& line, IDCcoord& dc, int vertex, int reached) {
-    constexpr int kSamePlace = 10;  // pixels
-    const int half = std::abs(reached - vertex) / 2, last = line.puntos.Numero() - 1;
-    TPointIG start, end, p;
-    if (!dc.cvar(line.puntos[vertex], start) || !dc.cvar(line.puntos[reached], end) ||
-        DistanciaTx(start, end) <= 2 * kSamePlace)
-        return vertex;
-    for (int steps = 1; steps < half; steps++)
-        for (const int i : {reached - steps, reached + steps})
-            if (i >= 0 && i <= last && dc.cvar(line.puntos[i], p) && DistanciaTx(p, start) <= kSamePlace)
-                return i;
-    return vertex;
+// On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
+// between. Where the line comes back past the stroke's start soon after its end, that place is its start.
+int OnSamePass(TPolilineaCoords& line, IDCcoord& dc, int vertex, int& reached) {
+    constexpr double kBeside = 0.25;  // of the distance between the stroke's ends
+    const auto pixelOf = [&](int i) {
+        TPointIG p;
+        dc.cvar(line.puntos[i], p);
+        return p.vec2D();
+    };
+    const vector2D start = pixelOf(vertex);
+    const int step = reached < vertex ? -1 : 1;
+    double left = 0, beside = kBeside * distancia(start, pixelOf(reached)), share = 0;
+    for (int i = vertex; i != reached; i += step) left += distancia(pixelOf(i), pixelOf(i + step));
+    int found = -1;
+    for (int i = reached; left > 0 && line.puntos.Existe(i + step); i += step) {
+        const vector2D from = pixelOf(i), to = pixelOf(i + step);
+        vector2D foot;
+        if (Distancia_Punto_Segmento(start, from, to, &foot) < 0)
+            foot = distancia(start, from) < distancia(start, to) ? from : to;
+        const double away = distancia(start, foot), length = distancia(from, to);
+        if (away < beside && distancia(from, foot) < left)
+            beside = away, found = i, share = length > 0 ? distancia(from, foot) / length : 0;
+        else if (found >= 0)
+            break;
+        left -= length;
+    }
+    if (found < 0) return vertex;
+    if (share <= 0 || share >= 1) return share > 0 ? found + step : found;
+    TPuntoCoord place;
+    place.InterpolaCoord(line.puntos[found + step], float(share), line.puntos[found]);
+    place.alt = (line.puntos[found].alt + line.puntos[found + step].alt) / 2;
+    const int inserted = std::max(found, found + step);
+    line.InsertVertices(inserted, {&place, 1});
+    if (reached >= inserted) reached++;
+    return inserted;
 }
 
 // Both ends of a round line lie at one place: the one that is nearer along the line is meant. False: the
