@@ -503,6 +503,13 @@ TEST_F(Savers, WriteAPlaceOnceThatATrackHasFromTheListBesideIt) {
     ASSERT_TRUE(TGestorGPXvarno().Guarda(file, both, error));
     const std::string text = Lee(file.c_str());
     EXPECT_EQ(text.find("<name>Cafe"), text.rfind("<name>Cafe"));
+
+    // What is written on the track's own is kept.
+    for (const TPuntVol& point : track->puntos)
+        if (point.Baliza()) point.Baliza()->SetSubString(TBaliza::Description, "Closed on Mondays");
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(file, both, error));
+    EXPECT_THAT(Lee(file.c_str()),
+                testing::AllOf(testing::HasSubstr("Cakes"), testing::HasSubstr("Mondays")));
 }
 
 TEST_F(Savers, RenamingSavesNothingElse) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
-#include <set>
+#include <map>
 #include <string>
 #include <tuple>
 
@@ -280,16 +280,19 @@ public:
         for (TElementoGPS& element : elements)
             if (element.Tipo() == OBJ_WaypointFile)
                 for (const TBaliza& waypoint : static_cast<TBalizas&>(element))
-                    places_.insert(KeyOf(waypoint));
+                    places_.emplace(KeyOf(waypoint), &waypoint);
     }
-    bool Have(const TBaliza& waypoint) const { return places_.contains(KeyOf(waypoint)); }
+    bool Have(const TBaliza& copy) const {
+        const auto [first, end] = places_.equal_range(KeyOf(copy));
+        return std::any_of(first, end, [&](const auto& place) { return TellsNoMore(copy, *place.second); });
+    }
 
 private:
     using Key = std::tuple<int, int, std::string>;
     static Key KeyOf(const TBaliza& waypoint) {
         return {waypoint.Coord.lon, waypoint.Coord.lat, waypoint.GetSubString(TBaliza::Name)};
     }
-    std::set<Key> places_;
+    std::multimap<Key, const TBaliza*> places_;
 };
 
 // Those of a line that its file lists, too, in its order.

@@ -397,6 +397,19 @@ void TakeApart(TItemXML& item, const TBaliza& stop, const TStringNomFitx& file) 
     item = std::move(result);
 }
 
+bool TellsNoMore(const TBaliza& copy, const TBaliza& waypoint) {
+    TItemXML both;
+    AddWaypointItem(both, "wpt", copy);
+    AddWaypointItem(both, "wpt", waypoint);
+    if (both.Numero() < 2) return false;
+    const auto known = PartsOf(both[1]);
+    return std::ranges::all_of(PartsOf(both[0]), [&](const auto& part) {
+        const auto other = known.find(part.first);
+        return part.first == "time" || part.first == "ele" ||
+               (other != known.end() && other->second == part.second);
+    });
+}
+
 void NoteWithoutSymbol(TBaliza& waypoint) {
     TItemXML none("sym");
     Note(waypoint, none);

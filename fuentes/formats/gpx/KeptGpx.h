@@ -66,6 +66,7 @@ bool IsListed(const TBaliza& waypoint);
 int ListedOrder(const TBaliza& waypoint);  // of one that isn't listed: behind all others
 bool CameAsTwo(const TBaliza& waypoint);
 void TakeApart(TItemXML& item, const TBaliza& stop, const TStringNomFitx& file);  // its "wpt" or "rtept"
+bool TellsNoMore(const TBaliza& copy, const TBaliza& waypoint);  // but for its time and altitude
 bool HasOnlyKeptTexts(const TBaliza& waypoint);  // or nothing at all: no file, warning or cache is attached
 void PutWhereListed(TBaliza& waypoint, const TPuntVol& point);
 void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
