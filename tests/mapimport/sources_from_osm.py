@@ -78,7 +78,8 @@ PLACES = {
     "cinema": Kind(4868, 0x2D03, 7832, 7342), "theatre": Kind(4869, 0x2D01, 7929, 7318),
     "museum": Kind(6146, 0x2C02, 8410, 7317), "attraction": SIGHT, "castle": SIGHT,
     "viewpoint": Kind(5348, 0x5200, 7999, 7337), "office": Kind(5357, 0x4C00, 7389, 7316),  # of the tourist board
-    "hotel": HOTEL, "hostel": HOTEL, "guest_house": HOTEL, "motel": HOTEL, "camp_site": Kind(5125, 0x2B03, 9517, 7360)}
+    "hotel": HOTEL, "hostel": HOTEL, "guest_house": HOTEL, "motel": HOTEL,
+    "alpine_hut": HOTEL, "wilderness_hut": HOTEL, "camp_site": Kind(5125, 0x2B03, 9517, 7360)}
 SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
     "city": Kind(8195, 0x0600, 200000, 7), "town": Kind(8196, 0x0A00, 20000, 9), "village": Kind(8197, 0x0D00, 2000, 11),
     "hamlet": Kind(8198, 0x0D00, 0, 12)}
