@@ -194,19 +194,24 @@ TEST_F(Editing, InA3DViewAStrokeLiesOnTheHillsWhereItWasDrawn) {
 }
 
 TEST_F(Editing, AStrokeOnAWayThereAndBackLeavesItsFarEnd) {
-    // From one pass to the other: side by side, well apart, and with few corners.
+    // From one pass to the other, outwards and homewards: side by side, well apart, and with few corners.
+    const Spots apart{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 40}, {100, 40}, {0, 40}};
     for (const auto& [there, from, to, expected] :
          {std::tuple(Spots{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 2}, {100, 2}, {0, 2}}, 1, Spot(300, 2),
-                     Spots{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 2}, {200, 50}, {100, 2}, {0, 2}}),
-          {{{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 40}, {100, 40}, {0, 40}},
+                     Spots{{0, 0}, {100, 0}, {200, 50}, {300, 0}, {900, 0}, {300, 2}, {100, 2}, {0, 2}}),
+          {apart,
            1,
            {300, 40},
-           {{0, 0}, {100, 0}, {300, 0}, {900, 0}, {300, 40}, {200, 50}, {100, 40}, {0, 40}}},
+           {{0, 0}, {100, 0}, {200, 50}, {300, 0}, {900, 0}, {300, 40}, {100, 40}, {0, 40}}},
+          {apart,
+           2,
+           {100, 40},
+           {{0, 0}, {100, 0}, {200, 50}, {300, 0}, {900, 0}, {300, 40}, {100, 40}, {0, 40}}},
           {{{0, 0}, {100, 0}, {900, 0}, {900, 20}, {0, 20}},
            1,
            {300, 20},
-           {{0, 0}, {100, 0}, {900, 0}, {900, 20}, {300, 20}, {200, 50}, {99, 20}, {0, 20}}},
-          // What lies around the start goes, if the line comes back there between the stroke's ends only.
+           {{0, 0}, {100, 0}, {200, 50}, {301, 0}, {900, 0}, {900, 20}, {300, 20}, {0, 20}}},
+          // What the line does near an end is no other pass.
           {{{0, 0}, {100, 0}, {105, 9}, {98, 4}, {104, 2}, {99, 8}, {106, 0}, {300, 0}, {900, 0}},
            1,
            {300, 0},

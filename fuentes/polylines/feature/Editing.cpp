@@ -76,41 +76,72 @@ double LengthOf(const VectorP<vector3D>& stroke, IDCcoord& dc) {
     return length;
 }
 
-// On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
-// between. Where the line comes back past the stroke's start soon after its end, that place is its start.
-int OnSamePass(TPolilineaCoords& line, IDCcoord& dc, int vertex, int& reached) {
-    constexpr double kBeside = 0.25;  // of the distance between the stroke's ends
-    const auto pixelOf = [&](int i) {
-        TPointIG p;
-        dc.cvar(line.puntos[i], p);
-        return p.vec2D();
-    };
-    const vector2D start = pixelOf(vertex);
-    const int step = reached < vertex ? -1 : 1;
-    double left = 0, beside = kBeside * distancia(start, pixelOf(reached)), share = 0;
-    for (int i = vertex; i != reached; i += step) left += distancia(pixelOf(i), pixelOf(i + step));
-    int found = -1;
-    for (int i = reached; left > 0 && line.puntos.Existe(i + step); i += step) {
-        const vector2D from = pixelOf(i), to = pixelOf(i + step);
+// Where a line comes by a place.
+struct Passing {
+    int vertex;
+    double share, length;  // of the way to the next vertex; along the line, in pixels
+};
+
+// Once for each time that the line has been further off than `away`; for its own, the place `picked` itself.
+std::vector<Passing> PassingsBy(const std::vector<vector2D>& line, int picked, double near, double away) {
+    std::vector<Passing> passings;
+    double length = 0, nearest = -1;  // below 0: it has been away
+    for (int i = 0; i < int(line.size()); i++) {
+        const vector2D &place = line[picked], &from = line[i],
+                       &to = line[std::min(i + 1, int(line.size()) - 1)];
+        const double step = distancia(from, to);
+        if (distancia(place, from) > away) nearest = -1;
         vector2D foot;
-        if (Distancia_Punto_Segmento(start, from, to, &foot) < 0)
-            foot = distancia(start, from) < distancia(start, to) ? from : to;
-        const double away = distancia(start, foot), length = distancia(from, to);
-        if (away < beside && distancia(from, foot) < left)
-            beside = away, found = i, share = length > 0 ? distancia(from, foot) / length : 0;
-        else if (found >= 0)
-            break;
-        left -= length;
+        if (i == picked || Distancia_Punto_Segmento(place, from, to, &foot) < 0) foot = from;
+        const double off = distancia(place, foot);
+        if (i == picked || (off < near && (nearest < 0 || off < nearest))) {
+            if (nearest < 0) passings.emplace_back();
+            passings.back() = {i, step > 0 ? distancia(from, foot) / step : 0,
+                               length + distancia(from, foot)};
+            nearest = off;
+        }
+        length += step;
     }
-    if (found < 0) return vertex;
-    if (share <= 0 || share >= 1) return share > 0 ? found + step : found;
-    TPuntoCoord place;
-    place.InterpolaCoord(line.puntos[found + step], float(share), line.puntos[found]);
-    place.alt = (line.puntos[found].alt + line.puntos[found + step].alt) / 2;
-    const int inserted = std::max(found, found + step);
-    line.InsertVertices(inserted, {&place, 1});
-    if (reached >= inserted) reached++;
-    return inserted;
+    return passings;
+}
+
+// On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
+// between. Where the line comes by its ends at places much nearer to each other along it, these are meant.
+void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reached) {
+    constexpr double kMuchLess = 0.5;
+    constexpr double kBeside = 0.25, kAway = 0.5;  // of the distance between the stroke's ends
+    std::vector<vector2D> pixels;
+    for (const TPuntoCoord& place : line.Vertices()) {
+        TPointIG p;
+        dc.cvar(place, p);
+        pixels.push_back(p.vec2D());
+    }
+    const double apart = distancia(pixels[vertex], pixels[reached]);
+    double least = 0;
+    for (int i = std::min(vertex, reached); i < std::max(vertex, reached); i++)
+        least += kMuchLess * distancia(pixels[i], pixels[i + 1]);
+    std::optional<std::pair<Passing, Passing>> meant;
+    for (const Passing& start : PassingsBy(pixels, vertex, kBeside * apart, kAway * apart))
+        for (const Passing& end : PassingsBy(pixels, reached, kBeside * apart, kAway * apart))
+            if (const double between = std::abs(start.length - end.length); between < least)
+                least = between, meant.emplace(start, end);
+    if (!meant) return;
+    const auto placeOf = [&](const Passing& passing) {
+        TPuntoCoord place = line.puntos[passing.vertex];
+        if (passing.share <= 0) return place;
+        const TPuntoCoord& next = line.puntos[passing.vertex + 1];
+        place = TPuntoCoord();
+        place.InterpolaCoord(next, float(passing.share), line.puntos[passing.vertex]);
+        place.alt = (line.puntos[passing.vertex].alt + next.alt) / 2;
+        return place;
+    };
+    const bool forwards = meant->first.length <= meant->second.length;
+    const auto [first, last] = forwards ? *meant : std::pair(meant->second, meant->first);
+    const TPuntoCoord places[] = {placeOf(first), placeOf(last)};
+    int from = first.vertex, to = last.vertex;
+    if (last.share > 0) line.InsertVertices(++to, {&places[1], 1});
+    if (first.share > 0) line.InsertVertices(++from, {&places[0], 1}), to++;
+    vertex = forwards ? from : to, reached = forwards ? to : from;
 }
 
 // Both ends of a round line lie at one place: the one that is nearer along the line is meant. False: the
@@ -235,7 +266,7 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     const int count = puntos.Numero();
     int reached = MakeVertexAt(*this, end, dc);
     if (puntos.Numero() > count && reached <= vertex) vertex++;
-    if (reached >= 0) vertex = OnSamePass(*this, dc, vertex, reached);
+    if (reached >= 0) MeanSamePass(*this, dc, vertex, reached);
     if (reached >= 0 && IsRound(*this, dc, kStrokeSpacing) &&
         !MeanNearerEnds(*this, stroke, dc, vertex, reached))
         return SetVertices(before);
