@@ -260,6 +260,16 @@ TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
         viewer.Activate(file, nullptr);
         EXPECT_EQ(viewer.Mark().Present(), file == marked);
     }
+    TElementoGPS& track = OpenTrack();
+    track.CreateContenedor(nullptr);
+    TContenedor& attached = *track.GetContenedor(-1);
+    for (const TStringNomFitx& file : {marked, plain, TStringNomFitx("http://127.0.0.1/a.jpg")})
+        attached.Anyade_Archivo(file, nullptr, TipoCont_Foto);
+    for (int i = 0; i < 3; i++) {
+        panels->Find<TCFrame_Media>()->Set_Seleccionado(attached.fitxers[i], -1);
+        EXPECT_EQ(viewer.Element(), &attached.fitxers[i]);
+        EXPECT_EQ(viewer.ShowsPicture(), i < 2);  // and nothing is said of the one on the web
+    }
     struct SpeedCamera : TElementoGPS {
         using TElementoGPS::TElementoGPS;
         bool IsRadar() override { return true; }

@@ -7,9 +7,11 @@
 #include "dialogs/FormFields.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/attachments/TContenedor.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
+#include "net/http/HttpTransfer.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/painting/TPaintBox.h"
 
@@ -18,6 +20,10 @@ namespace {
 bool IsOneOf(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
     return std::ranges::any_of(extensions,
                                [&](const char* extension) { return file.es_extension(extension); });
+}
+
+bool IsPicture(const TStringNomFitx& file) {
+    return IsOneOf(file, {"JPG", "JPEG", "TIF", "PNG", "VBMP", "BMP", "GIF"});
 }
 
 }  // namespace
@@ -48,7 +54,7 @@ bool TFrame_Media::Load(const TStringNomFitx& file, TElementoGPS* element, DStri
     element_ = element;
     picture_.reset();
     DString error;
-    if (IsOneOf(file_, {"JPG", "JPEG", "TIF", "PNG", "VBMP", "BMP", "GIF"})) {
+    if (IsPicture(file_)) {
         const TRelojTierra busy;
         auto picture = std::make_unique<TDibIGformat>();
         picture->keep_depth = 1;
@@ -138,8 +144,15 @@ void TCFrame_Media::GetTitle(DString& title) {
     title = isSign_ ? PtrIdiomaDef->Balizas[1225] : PtrIdiomaDef->Fotos[54];  // "Speed camera", "Photo"
 }
 
+// The sign of a speed camera stays while it matters.
 void TCFrame_Media::Set_Seleccionado(TElementoGPS& element, long long) {
-    if (element.Tipo() == OBJ_Photo && frame->Element() && frame->Element() != &element &&
-        frame->Element()->Tipo() == OBJ_Photo)
-        frame->Activate(element.nombre, &element);
+    const auto* const attached = dynamic_cast<TFitxCont*>(&element);
+    if (isSign_ || frame->Element() == &element || !(attached || element.Tipo() == OBJ_Photo)) return;
+    TStringNomFitx file = element.nombre;
+    if (attached && attached->contenedor) attached->contenedor->VerificaPathSymbols(file);
+    if (!IsPicture(file)) return;
+    DString message;
+    frame->Load(file, &element, message);
+    // What is on the web opens in the browser, by a double click.
+    if (message.strlen() && !IsWebAddress(file.View())) forms::ShowError(message);
 }

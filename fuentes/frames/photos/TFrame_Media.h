@@ -58,7 +58,7 @@ public:
         width = isSign_ ? 300 : 600, height = isSign_ ? 300 : 450;
     }
     TFrame* GetFrame() override { return frame; }
-    void Set_Seleccionado(TElementoGPS& element, long long) override;  // a photo is shown in place of another
+    void Set_Seleccionado(TElementoGPS& element, long long) override;  // a chosen photo is shown
 
     TFrame_Media* frame = nullptr;
 
