@@ -77,6 +77,7 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
         }
         items.push_back(item);
     }
+    std::ranges::stable_partition(items, [&](const auto& item) { return item.track != exportSubject; });
     if (&dc == &view_.idc)
         tracks_.Paint(dc, items);
     else

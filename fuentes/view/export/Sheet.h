@@ -3,6 +3,7 @@
 #include "geo/projections/TProyeccion.h"
 
 class IDC_VarnoGPS;
+class TElementoGPS;
 struct TRectCoord;
 
 // Where a picture lies on the ground: an exported image, a band of one, a printed page.
@@ -19,7 +20,8 @@ struct Sheet {
     float symbolScale = 1;   // of lines, symbols and letters; 1 as on a usual screen
     bool continued = false;  // by other pages
     bool legend = true;      // of coloured tracks; of pages that join, one has it
-    double shownAt = 0;      // where in a pixel lies what it shows: at its corner, as on the screen, or 0.5
+    const TElementoGPS* subject = nullptr;  // a track that it is about: no other one covers it
+    double shownAt = 0;  // where in a pixel lies what it shows: at its corner, as on the screen, or 0.5
 
     static Sheet OfView(const IDC_VarnoGPS& view);
     // North up. With a scale of its own it is as large as the box; else the box is fitted into the size.

@@ -53,6 +53,7 @@ bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DStrin
     ViewPainter& painter = view_.Tool<ViewPainter>();
     painter.exportMonitor = &monitor;
     painter.exportLegend = sheet.legend;
+    painter.exportSubject = sheet.subject;
     if (content_ == SheetContent::WholeView)
         painter.Pinta_Elementos_Fijos(dc);
     else
@@ -60,6 +61,7 @@ bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DStrin
     if (content_ == SheetContent::MapsAndData) painter.PaintData(dc);
     painter.exportMonitor = nullptr;
     painter.exportLegend = true;
+    painter.exportSubject = nullptr;
     dc.EndPaint();
 
     // The web map that came with the program lies unseen where the user's own ones fill the sheet.

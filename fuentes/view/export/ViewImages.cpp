@@ -108,8 +108,9 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     box.Inflate(margin, margin);
     const double legend = ShareOfLegend(view, width);
     box.right += box.Ancho() * legend / (1 - legend);
-    return Exporta_Imagen_Ex(view, Sheet::Fitting(*view.idc.Proyeccion(), box, width, height),
-                             SheetContent::WholeView, file, error);
+    Sheet sheet = Sheet::Fitting(*view.idc.Proyeccion(), box, width, height);
+    sheet.subject = &element;
+    return Exporta_Imagen_Ex(view, sheet, SheetContent::WholeView, file, error);
 }
 
 bool CreateTileWMS(TMapa& map, const DString& request, const TStringNomFitx& file, DString& error) {
