@@ -1,7 +1,8 @@
 #include "dialogs/choosers/TForm_Seleccion_Baliza.h"
 
 #include "document/TDatos_VarnoGPS.h"
-#include "document/collections/TVecBalizas.h"
+#include "document/collections/FileCollection.h"
+#include "document/operations/SendingToGps.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
@@ -13,16 +14,6 @@
 #include "waypoints/TBalizas.h"
 
 namespace {
-
-// A file of several kinds of data opens as a set.
-TBalizas* WaypointsOf(TElementoGPS* opened) {
-    if (!opened || opened->Tipo() != OBJ_ElementSet) return dynamic_cast<TBalizas*>(opened);
-    VectorP<TElementoGPS> members(10, 10, false);
-    opened->ObtenHijos_Adv(members, nullptr);
-    for (TElementoGPS& member : members)
-        if (TBalizas* waypoints = WaypointsOf(&member)) return waypoints;
-    return nullptr;
-}
 
 // Its name, or else its position; then what tells it from its namesakes.
 DString RowText(TBaliza& waypoint, const char* file) {
@@ -65,35 +56,34 @@ TBaliza* TForm_Seleccion_Baliza::WaypointOf(int line) const {
     if (line < 0 || line >= std::ssize(rows_)) return nullptr;
     const auto [number, waypoint] = rows_[line];
     TElementoGPS* const file = files_[number];
-    return file ? static_cast<TBaliza*>(static_cast<TBalizas*>(file)->ElemN(waypoint)) : nullptr;
+    return file && file->Busca_Elemento_GPS(*waypoint) ? waypoint : nullptr;
 }
 
 // The other open files follow: what one looks for is rarely in the first.
-void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
-    std::vector<TBalizas*> files;
-    if (source.Numero()) files.push_back(&source);
-    if (MainView() && GetVCL_control<TButton>("BotAbrir")->Visible) {
-        TVecBalizas& open = MainView()->Datos().Balizas();
-        for (int i = 0; i < open.Numero(); i++)
-            if (auto* file = dynamic_cast<TBalizas*>(open.ElemN(i));
-                file && file != &source && file->Numero())
-                files.push_back(file);
-    }
-    files_.assign(files.begin(), files.end());
-    rows_.clear();
+void TForm_Seleccion_Baliza::Fill(TElementoGPS& source) {
+    TElementoGPS* const first = IsMemberOfSet(source) ? source.GetPersistentElem() : &source;
+    std::vector<FileWithWaypoints> files{{first, WaypointsIn(first)}};
+    if (MainView() && GetVCL_control<TButton>("BotAbrir")->Visible)
+        for (FileWithWaypoints& file : FilesWithWaypoints(MainView()->Datos()))
+            if (file.file != first) files.push_back(std::move(file));
+    std::erase_if(files, [](const FileWithWaypoints& file) { return file.waypoints.empty(); });
+    files_.clear(), rows_.clear();
 
     DString title = PtrIdiomaDef->Balizas[8];  // "Choose a waypoint"
-    if (files.size() == 1 && files[0]->nombre.strlen()) title << " - " << files[0]->nombre.nom_fitx_ext();
+    const auto nameOf = [](const FileWithWaypoints& file) { return file.file->nombre.nom_fitx_ext(); };
+    if (files.size() == 1 && *nameOf(files[0])) title << " - " << nameOf(files[0]);
     Caption = title;
     TwxvclItemsA& lines = *ListBoxBalizas->Items;
     lines.Clear();
     lines.BeginUpdate();
-    for (size_t i = 0; i < files.size(); i++)
-        for (int waypoint = 0; waypoint < files[i]->Numero(); waypoint++) {
-            lines.Add(RowText(static_cast<TBaliza&>(*files[i]->ElemN(waypoint)),
-                              files.size() > 1 ? files[i]->nombre.nom_fitx_ext() : ""));
-            rows_.emplace_back(int(i), waypoint);
+    for (const FileWithWaypoints& file : files) {
+        files_.emplace_back(file.file);
+        for (const TBaliza* one : file.waypoints) {
+            auto* const waypoint = const_cast<TBaliza*>(one);
+            lines.Add(RowText(*waypoint, files.size() > 1 ? nameOf(file) : ""));
+            rows_.emplace_back(int(files_.size()) - 1, waypoint);
         }
+    }
     lines.EndUpdate();
     if (!ListBoxBalizas->MultiSelect && !rows_.empty()) ListBoxBalizas->ItemIndex = 0;
     GetVCL_control<TButton>("BotOk")->Enabled = !rows_.empty();
@@ -103,8 +93,8 @@ void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {
     TStringNomFitx file;
     // "Open a waypoint file..."
     if (!Get_Nombre_Archivo(TA_Balizas, file, GNA_Abrir, PtrIdiomaDef->Balizas[10])) return;
-    if (TBalizas* opened =
-            WaypointsOf(MainView()->Abre_Archivo(file, nullptr, "/mayrun", OPEN_KeepView, TA_Balizas))) {
+    if (TElementoGPS* opened =
+            MainView()->Abre_Archivo(file, nullptr, "/mayrun", OPEN_KeepView, TA_Balizas)) {
         Fill(*opened);
         ListBoxBalizas->SetFocus();  // Return takes what is chosen there
     }

@@ -7,8 +7,8 @@ class TBalizas;
 class TBalizasBase;
 class TListBox;
 
-// Asks for waypoints of a file. With `mayOpen` those of the other open files follow, and the user can open
-// another one, whose waypoints then come first.
+// Asks for waypoints of a file. With `mayOpen` those of the other open files follow, also of tracks, and the
+// user can open another one, whose waypoints then come first.
 class TForm_Seleccion_Baliza : public TForm {
 public:
     explicit TForm_Seleccion_Baliza(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
@@ -23,10 +23,10 @@ public:
 private:
     bool Choose(TBalizas& source, bool mayOpen, bool several);
     TBaliza* WaypointOf(int line) const;
-    void Fill(TBalizas& source);
+    void Fill(TElementoGPS& source);
     void BotAbrirClick(TvclObject*);
     void BotOkClick(TvclObject*);
 
     std::vector<RefElemento> files_;
-    std::vector<std::pair<int, int>> rows_;  // of each row: the file, and the waypoint in it
+    std::vector<std::pair<int, TBaliza*>> rows_;  // of each row: the file's number, and the waypoint
 };

@@ -95,12 +95,13 @@ void TFrame_Calendario::PaintBoxMouseDown(TvclObject*, TMouseButton button, TShi
 }
 
 void TFrame_Calendario::PaintBoxMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
+    TDatosDiaCalendario day;
+    const bool onDay = calendar.Localiza_Dia(x, y, day.day);  // a click may turn to another month
     bool changed = false;
     calendar.MouseUp(x, y, changed);
     PaintBox->Invalidate();
-    TDatosDiaCalendario day;
     TDatos_VarnoGPS* const document = OpenData();
-    if (!changed || button != MouseLeft || !document || !calendar.Localiza_Dia(x, y, day.day)) return;
+    if (!changed || button != MouseLeft || !document || !onDay) return;
     document->GetDatosDiaCalendario(day);
     if (!day.objects.Numero()) return;
     // Each click selects the next of them.

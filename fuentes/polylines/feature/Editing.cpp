@@ -106,10 +106,10 @@ std::vector<Passing> PassingsBy(const std::vector<vector2D>& line, int picked, d
 }
 
 // On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
-// between. Where the line comes by its ends at places much nearer to each other along it, these are meant.
+// between. If the line comes by one of them much nearer to the other, there it is meant to be.
 void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reached) {
     constexpr double kMuchLess = 0.5;
-    constexpr double kBeside = 0.25, kAway = 0.5;  // of the distance between the stroke's ends
+    constexpr double kBeside = 0.2, kAway = 0.5;  // of the distance between the stroke's ends
     std::vector<vector2D> pixels;
     for (const TPuntoCoord& place : line.Vertices()) {
         TPointIG p;
@@ -123,7 +123,8 @@ void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reache
     std::optional<std::pair<Passing, Passing>> meant;
     for (const Passing& start : PassingsBy(pixels, vertex, kBeside * apart, kAway * apart))
         for (const Passing& end : PassingsBy(pixels, reached, kBeside * apart, kAway * apart))
-            if (const double between = std::abs(start.length - end.length); between < least)
+            if (const double between = std::abs(start.length - end.length);
+                between < least && (start.vertex == vertex || end.vertex == reached))
                 least = between, meant.emplace(start, end);
     if (!meant) return;
     const auto placeOf = [&](const Passing& passing) {
@@ -138,10 +139,10 @@ void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reache
     const bool forwards = meant->first.length <= meant->second.length;
     const auto [first, last] = forwards ? *meant : std::pair(meant->second, meant->first);
     const TPuntoCoord places[] = {placeOf(first), placeOf(last)};
-    int from = first.vertex, to = last.vertex;
-    if (last.share > 0) line.InsertVertices(++to, {&places[1], 1});
-    if (first.share > 0) line.InsertVertices(++from, {&places[0], 1}), to++;
-    vertex = forwards ? from : to, reached = forwards ? to : from;
+    int begin = first.vertex, end = last.vertex;
+    if (last.share > 0) line.InsertVertices(++end, {&places[1], 1});
+    if (first.share > 0) line.InsertVertices(++begin, {&places[0], 1}), end++;
+    vertex = forwards ? begin : end, reached = forwards ? end : begin;
 }
 
 // Both ends of a round line lie at one place: the one that is nearer along the line is meant. False: the
