@@ -515,10 +515,10 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
 }
 
 // An area may be far wider than the line in it. So files that aren't open are read, the nearest first, as far
-// as that takes no time worth mentioning.
+// as that takes some seconds. How far the others are is unknown.
 void FileSearch::Measure(TDatos_VarnoGPS& document, const TPuntoCoord& from, std::vector<FoundItem>& found) {
-    constexpr size_t kMostRead = 100;
-    constexpr uintmax_t kMostBytes = 50'000'000;
+    constexpr size_t kMostRead = 1000;
+    constexpr uintmax_t kMostBytes = 300'000'000;
     std::vector<FoundItem*> closed;
     for (FoundItem& item : found) {
         TElementoGPS* const open = item.name.strlen() ? nullptr : document.Busca_Elemento_GPS_nom(item.file);
@@ -542,8 +542,7 @@ void FileSearch::Measure(TDatos_VarnoGPS& document, const TPuntoCoord& from, std
             ParallelFor(
                 read.size(), [&](size_t i) { distances[i] = DistanceToFile(*read[i], from); }, monitor);
         });
-    for (size_t i = 0; i < closed.size(); i++)  // within its area it may be anywhere
-        if (distances[i] >= 0 || closed[i]->distance == 0) closed[i]->distance = distances[i];
+    for (size_t i = 0; i < closed.size(); i++) closed[i]->distance = distances[i];
 }
 
 std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Question& question) {
