@@ -105,10 +105,24 @@ std::vector<Passing> PassingsBy(const std::vector<vector2D>& line, int picked, d
     return passings;
 }
 
+// Whether a line sets out from its vertex `from` in the direction opposite to `to`.
+bool LeadsAway(const std::vector<vector2D>& line, int from, int to) {
+    constexpr double kShare = 0.5, kBackwards = 0.05;  // of the distance between both
+    const vector2D way = line[to] - line[from];
+    const double apart = way.norma();
+    const int step = to < from ? -1 : 1;
+    double gone = 0;
+    for (int i = from; i != to && gone < kShare * apart; i += step) {
+        gone += distancia(line[i], line[i + step]);
+        if ((line[i + step] - line[from]) * way < -kBackwards * apart * apart) return true;
+    }
+    return false;
+}
+
 // On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
-// between. If the line comes by one of them much nearer to the other, there it is meant to be.
+// between: the line leads away from one of its ends to come back to the other. If it comes by one of them
+// nearer to the other, there it is meant to be.
 void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reached) {
-    constexpr double kMuchLess = 0.5;
     constexpr double kBeside = 0.2, kAway = 0.5;  // of the distance between the stroke's ends
     std::vector<vector2D> pixels;
     for (const TPuntoCoord& place : line.Vertices()) {
@@ -116,10 +130,11 @@ void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reache
         dc.cvar(place, p);
         pixels.push_back(p.vec2D());
     }
+    if (!LeadsAway(pixels, vertex, reached) && !LeadsAway(pixels, reached, vertex)) return;
     const double apart = distancia(pixels[vertex], pixels[reached]);
     double least = 0;
     for (int i = std::min(vertex, reached); i < std::max(vertex, reached); i++)
-        least += kMuchLess * distancia(pixels[i], pixels[i + 1]);
+        least += distancia(pixels[i], pixels[i + 1]);
     std::optional<std::pair<Passing, Passing>> meant;
     for (const Passing& start : PassingsBy(pixels, vertex, kBeside * apart, kAway * apart))
         for (const Passing& end : PassingsBy(pixels, reached, kBeside * apart, kAway * apart))
