@@ -483,10 +483,14 @@ TEST_F(Savers, AskForAnotherNameWhenAFileIsReadOnly) {
         dynamic_cast<TVolGPS&>(*document->Abre_Archivo_pr(OBJ_Track, mailed, nullptr, error, nullptr));
     track.comentarios = "mine";
     track.TeModifique();
-    FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(own), true; };
+    DString proposed;
+    FileDialog::Answer = [&](FileDialog& dialog) {
+        return proposed = dialog.folder, dialog.names.Anyade(own), true;
+    };
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
     FileDialog::Answer = nullptr;
     EXPECT_EQ(track.nombre, own);
+    EXPECT_THAT(proposed.c_str(), testing::Not(testing::StartsWith(folder.string())));  // which is temporary
     EXPECT_THAT(Lee(own.c_str()), testing::HasSubstr("mine"));
 }
 

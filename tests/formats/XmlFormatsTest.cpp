@@ -262,7 +262,8 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
                 latitude +
                 std::string(
                     "</LatitudeDegrees><LongitudeDegrees>3</LongitudeDegrees></Position>"
-                    "<Extensions><ns3:TPX><ns3:RunCadence>82</ns3:RunCadence><ns3:Watts>240</ns3:Watts>"
+                    "<Extensions><ns3:TPX><ns3:Speed>3.5</ns3:Speed><ns3:RunCadence>82</ns3:RunCadence>"
+                    "<ns3:Watts>240</ns3:Watts>"
                     "</ns3:TPX></Extensions></Trackpoint>");
         return text + "</Track></Lap>";
     };
@@ -273,6 +274,7 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
     ASSERT_EQ(track->tramos->Numero(), 2);
     EXPECT_EQ((*track->tramos)[1].last - (*track->tramos)[1].first, 2);  // from where the first lap ends
     EXPECT_EQ(track->puntos[3].GetRPMCadencia(), 82);
+    EXPECT_EQ(track->puntos[3].VelSuelo, 3.5f);
     EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<power>240</power>"));
 }
 

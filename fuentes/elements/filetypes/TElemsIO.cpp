@@ -147,9 +147,25 @@ static bool IsInSet(const TElementoGPS& e) {
     return e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile();
 }
 
+// Why its file can't be written, or 0: its folder has been renamed, or the disk unplugged. Or it is
+// read-only, as mail programs leave what they open. A photo can't be saved elsewhere.
+static int Obstacle(const TElementoGPS& e) {
+    if (e.Tipo() == OBJ_Photo || !e.nombre.Path_Absoluto() || e.bits.nuevo) return 0;
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath())) return ENOENT;
+    return TFitxUtils::Verifica_Existencia_Archivo(e.nombre) && IsReadOnly(DiskPath(e.nombre).c_str())
+               ? EACCES
+               : 0;
+}
+
+// An attachment that was opened from the mail program lies where a restart deletes it.
+static TStringNomFitx NameToSaveAs(const TElementoGPS& e) {
+    const TStringNomFitx name = e.Get_Nom_Guardar_Como();
+    return Obstacle(e) == EACCES && !TFitxUtils::IsFilePermanentDisk(e.nombre) ? name.nom_fitx_ext() : name;
+}
+
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& fresh,
                                      ETipoArchivo type, const char* title, ESubtipoArchivo& subtype) {
-    fresh = e.Get_Nom_Guardar_Como();
+    fresh = NameToSaveAs(e);
     if (type == TA_None) type = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
     if (IsInSet(e)) {  // it may bear the name of the file in which it lies with others
         TElementoGPS* root = &e;
@@ -234,16 +250,6 @@ static DString LostInOwnFile(TElementoGPS& e) {
         e.nombre.strlen() && (!e.bits.nuevo || TFitxUtils::Verifica_Existencia_Archivo(e.nombre));
     const DString lost = own ? LostInFile(e, e.nombre) : DString();
     return LastLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
-}
-
-// Why its file can't be written, or 0: its folder has been renamed, or the disk unplugged. Or it is
-// read-only, as mail programs leave what they open. A photo can't be saved elsewhere.
-static int Obstacle(const TElementoGPS& e) {
-    if (e.Tipo() == OBJ_Photo || !e.nombre.Path_Absoluto() || e.bits.nuevo) return 0;
-    if (!TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath())) return ENOENT;
-    return TFitxUtils::Verifica_Existencia_Archivo(e.nombre) && IsReadOnly(DiskPath(e.nombre).c_str())
-               ? EACCES
-               : 0;
 }
 
 bool SaveInOwnFile(TElementoGPS& e) {
@@ -437,7 +443,7 @@ static bool SaveBeside(TElementoGPS& e) {
     TElementoGPS* root = &e;
     while (root->padre) root = root->padre;
     const ETipoArchivo kind = SaveDialogOf ? SaveDialogOf(e) : ElemsIO.Tipo_Archivo_Elemento(e);
-    const TStringNomFitx name = UnusedName(*root, NameInDialog(kind, e.Get_Nom_Guardar_Como()), &e);
+    const TStringNomFitx name = UnusedName(*root, NameInDialog(kind, NameToSaveAs(e)), &e);
     if (e.RequierePreguntarProy(name)) return ElemsIO.Guarda_Elemento_Como(e);
     if (const DString lost = LostInFile(e, name); lost.strlen())
         return *reasonTaker = LossText(name, lost), false;
