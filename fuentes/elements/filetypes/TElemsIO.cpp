@@ -147,20 +147,22 @@ static bool IsInSet(const TElementoGPS& e) {
     return e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile();
 }
 
+static bool IsLocked(const TStringNomFitx& file) {
+    return TFitxUtils::Verifica_Existencia_Archivo(file) && IsReadOnly(DiskPath(file).c_str());
+}
+
 // Why its file can't be written, or 0: its folder has been renamed, or the disk unplugged. Or it is
 // read-only, as mail programs leave what they open. A photo can't be saved elsewhere.
 static int Obstacle(const TElementoGPS& e) {
     if (e.Tipo() == OBJ_Photo || !e.nombre.Path_Absoluto() || e.bits.nuevo) return 0;
     if (!TFitxUtils::Verifica_Existencia_Carpeta(e.nombre.npath())) return ENOENT;
-    return TFitxUtils::Verifica_Existencia_Archivo(e.nombre) && IsReadOnly(DiskPath(e.nombre).c_str())
-               ? EACCES
-               : 0;
+    return IsLocked(e.nombre) ? EACCES : 0;
 }
 
 // An attachment that was opened from the mail program lies where a restart deletes it.
 static TStringNomFitx NameToSaveAs(const TElementoGPS& e) {
     const TStringNomFitx name = e.Get_Nom_Guardar_Como();
-    return Obstacle(e) == EACCES && !TFitxUtils::IsFilePermanentDisk(e.nombre) ? name.nom_fitx_ext() : name;
+    return IsLocked(e.nombre) && !TFitxUtils::IsFilePermanentDisk(e.nombre) ? name.nom_fitx_ext() : name;
 }
 
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& fresh,

@@ -154,13 +154,14 @@ private:
     }
 
     // The cadence of a run stands apart from that of a ride. Watches measure the speed better than their
-    // positions, of which some repeat.
+    // positions, of which some repeat. Only Garmin's own element has it in m/s.
     void TakeSensors(TPuntVol& point, const TItemXML& parent) {
         for (int i = 0; i < parent.Numero(); i++) {
             const TItemXML& item = parent[i];
             const std::string_view name = WithoutPrefix(item.Nombre.View()), value = item.Value.View();
             if (name == "RunCadence" && !value.empty()) point.SetRPMCadencia(ParseInt(value));
-            if (name == "Speed" && HasDigits(value)) point.VelSuelo = float(ParseReal(value));
+            if (name == "Speed" && WithoutPrefix(parent.Nombre.View()) == "TPX" && HasDigits(value))
+                point.VelSuelo = float(ParseReal(value));
             if (name == "Watts" && !value.empty()) kept_.AddPower(ParseInt(value));
             TakeSensors(point, item);
         }
