@@ -227,6 +227,13 @@ TEST_F(Editing, AStrokeOnAWayThereAndBackLeavesItsFarEnd) {
         walk.Incluye_Polilinea_Dragada(stroke, view, from, Pixel(to.first, to.second), 0);
         EXPECT_EQ(SpotsOf(walk), expected);
     }
+
+    // Round a sharp corner the stroke itself leads there and back.
+    TPolilineaCoords& corner = Line({{0, 0}, {100, 0}, {300, 2}, {60, 4}, {-200, 4}});
+    VectorP<vector3D> round;
+    for (const auto& [x, y] : Spots{{100, 0}, {320, 2}}) round.Anyade(new vector3D(Pixel(x, y).vec2D(), 0));
+    corner.Incluye_Polilinea_Dragada(round, view, 1, Pixel(60, 4), 0);
+    EXPECT_EQ(SpotsOf(corner), (Spots{{0, 0}, {100, 0}, {320, 2}, {60, 4}, {-200, 4}}));
 }
 
 TEST_F(Editing, PickingReachesTheUsersPixelsAtAnyScale) {

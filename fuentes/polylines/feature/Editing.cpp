@@ -122,7 +122,9 @@ bool LeadsAway(const std::vector<vector2D>& line, int from, int to) {
 // On a way there and back a stroke may begin on one pass and end on the other, and would take all that lies
 // between: the line leads away from one of its ends to come back to the other. If it comes by one of them
 // nearer to the other, there it is meant to be.
-void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reached) {
+void MeanSamePass(TPolilineaCoords& line, const VectorP<vector3D>& stroke, IDCcoord& dc, int& vertex,
+                  int& reached) {
+    constexpr double kAsLong = 1.2;
     constexpr double kBeside = 0.2, kAway = 0.5;  // of the distance between the stroke's ends
     std::vector<vector2D> pixels;
     for (const TPuntoCoord& place : line.Vertices()) {
@@ -132,9 +134,15 @@ void MeanSamePass(TPolilineaCoords& line, IDCcoord& dc, int& vertex, int& reache
     }
     if (!LeadsAway(pixels, vertex, reached) && !LeadsAway(pixels, reached, vertex)) return;
     const double apart = distancia(pixels[vertex], pixels[reached]);
-    double least = 0;
+    double picked = 0, drawn = 0;
     for (int i = std::min(vertex, reached); i < std::max(vertex, reached); i++)
-        least += distancia(pixels[i], pixels[i + 1]);
+        picked += distancia(pixels[i], pixels[i + 1]);
+    vector2D before = pixels[vertex];
+    for (const vector3D& point : stroke)
+        drawn += distancia(std::exchange(before, point.vec2D()), point.vec2D());
+    drawn += distancia(before, pixels[reached]);
+    if (picked < kAsLong * drawn) return;  // round a corner the stroke itself leads there and back
+    double least = picked;
     std::optional<std::pair<Passing, Passing>> meant;
     for (const Passing& start : PassingsBy(pixels, vertex, kBeside * apart, kAway * apart))
         for (const Passing& end : PassingsBy(pixels, reached, kBeside * apart, kAway * apart))
@@ -282,7 +290,7 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     const int count = puntos.Numero();
     int reached = MakeVertexAt(*this, end, dc);
     if (puntos.Numero() > count && reached <= vertex) vertex++;
-    if (reached >= 0) MeanSamePass(*this, dc, vertex, reached);
+    if (reached >= 0) MeanSamePass(*this, stroke, dc, vertex, reached);
     if (reached >= 0 && IsRound(*this, dc, kStrokeSpacing) &&
         !MeanNearerEnds(*this, stroke, dc, vertex, reached))
         return SetVertices(before);
