@@ -1,5 +1,6 @@
 #include "devices/UnitFiles.h"
 
+#include <algorithm>
 #include <fstream>
 
 #include "base/ErrorTexts.h"
@@ -10,6 +11,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/TErrorPr.h"
 #include "tracks/TVolGPS.h"
@@ -35,7 +37,9 @@ bool MayTakeThePlace(const TElementoGPS& element, const TStringNomFitx& known) {
     };
     const int waypoints = count("<wpt"), routes = count("</rte>"), tracks = count("</trk>");
     const TTipoObjetoGPS kind = element.Tipo();
-    return kind == OBJ_Track   ? tracks == 1 && !routes && !waypoints
+    const auto* const track = dynamic_cast<const TVolGPS*>(&element);
+    const bool hasPlaces = track && std::ranges::any_of(track->puntos, StoredWaypoint);
+    return kind == OBJ_Track   ? tracks == 1 && !routes && (!waypoints || hasPlaces)
            : kind == OBJ_Route ? routes == 1 && !tracks && !waypoints
                                : waypoints && !routes && !tracks;
 }

@@ -167,6 +167,7 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     for (const char* name : {"walk.trk", "walk.igc", "ride.trk"})
         tracks[tracks.Anyade(NewTrack(docs / name))].TeModifique();
     KeepGpxName(tracks[2], "Sunday's ride");
+    tracks[2].puntos[1].Asocia_Icono_Descr("", "Inn");
     ASSERT_TRUE(Protocolo.Envia_Vuelos(tracks)) << Said();
     EXPECT_THAT(Lee(unit / "GARMIN/gpx/ride.GPX"), HasSubstr("<name>Sunday's ride<"));
     for (const char* name : {"walk-2.GPX", "walk-3.GPX", "ride.GPX"})

@@ -150,6 +150,25 @@ TEST_F(Editing, ARedrawnPieceKeepsItsWaypoints) {
     }
 }
 
+TEST_F(Editing, WhatIsDrawnAcrossAGapReachesItsOtherEnd) {
+    track->RemovePoints([](int i) { return i > 15 && i < 25; });
+    track->puntos[16].Estado.joined = false;
+    track->RecalculateTodo();
+    for (const int end : {16, 20}) {
+        RunAt(10, CMD_EditTrack);
+        Run(CMD_RedrawPiece);
+        const TPointIG from = Pixel(track->puntos[15].Coord), to = Pixel(track->puntos[end].Coord);
+        Mouse().LButtonDown(from);
+        Mouse().MouseMove({from.x + 100, (from.y + to.y) / 2}, ViewMouse::Left, false);
+        Mouse().LButtonUp(to);
+        ASSERT_EQ(track->NumeroPuntos(), 41 - (end - 16) + 2);
+        EXPECT_FALSE(track->puntos[18].Estado.joined);
+        EXPECT_EQ(track->puntos[18].Coord, track->puntos[17].Coord);
+        Run(CMD_Undo);
+        view->Aborta();
+    }
+}
+
 TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
     RunAt(20, CMD_ReverseTrack);
     DString error;

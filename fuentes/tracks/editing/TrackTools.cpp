@@ -245,8 +245,10 @@ bool Autoajusta_Temps_Tracks(const TVolGPS& reference, TVolGPS& track, bool appl
     first.Elimina_Parado_Despegue_Aterrizaje(false), second.Elimina_Parado_Despegue_Aterrizaje(false);
     const double a = first.Duracion(), b = second.Duracion();
     if (std::min(a, b) < kShortestFlight || std::abs(a - b) > kTolerance) return false;
-    if (!apply) return true;
-    for (TPuntVol& point : track.puntos) point.Temps += first.puntos[0].Temps - second.puntos[0].Temps;
+    const double shift = first.puntos[0].Temps - second.puntos[0].Temps;
+    // Both clocks are right: who carries two devices doesn't start them in the same second.
+    if (!apply || std::abs(shift) <= kTolerance) return true;
+    for (TPuntVol& point : track.puntos) point.Temps += shift;
     track.recalcular = true;
     return true;
 }

@@ -1,5 +1,8 @@
 #include "view/editors/TEditTrack.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/GroundHeights.h"
@@ -166,7 +169,8 @@ void TEditTrack::ReachAll() {
 void TEditTrack::Commit() {
     TVolGPS* const track = Track();
     if (!track) return;
-    const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
+    TPolilineaCoords& feature = (*lines_)[0];
+    const std::span<const TPuntoCoord> line = feature.Vertices();
     int first = 0, oldEnd = held_, newEnd = int(line.size());
     const auto same = [&](int point, int vertex) {
         return track->puntos[first_ + point].Coord == line[vertex];
@@ -174,6 +178,15 @@ void TEditTrack::Commit() {
     while (first < std::min(oldEnd, newEnd) && same(first, first)) first++;
     while (first < std::min(oldEnd, newEnd) && same(oldEnd - 1, newEnd - 1)) oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
+    const auto begins = [&](int point) {
+        return track->PuntoExiste(first_ + point) && !track->puntos[first_ + point].Estado.joined;
+    };
+    // What is drawn from one section to the next reaches it.
+    if (newEnd > first && newEnd != oldEnd && newEnd < std::ssize(line) &&
+        std::ranges::any_of(std::views::iota(first, oldEnd + 1), begins)) {
+        const TPuntoCoord next = line[newEnd];
+        feature.InsertVertices(newEnd++, {&next, 1});
+    }
     const int at = first_ + first, removed = oldEnd - first, added = newEnd - first;
     constexpr float kAnywhere = 2e7f;  // metres: who redraws a piece deletes no places
     const bool changed = ChangePoints(
