@@ -81,9 +81,11 @@ TEST_F(Pictures, OnlyWhatIsPaintedIsPicked) {
 
     TRuta& route = Open(new TRuta);  // across the border of two UTM zones
     TBaliza& above = AddWaypoint(route, "made from it", 6.002, 45.1);
-    for (TBaliza* selected : {&above, &beside}) {
+    const std::pair<TElementoGPS*, TBaliza*> meant[] = {
+        {&above, &above}, {&beside, &beside}, {&route, &above}, {&shown, &beside}};
+    for (const auto& [selected, waypoint] : meant) {
         document->selected = selected;
-        EXPECT_EQ(document->Localiza_Baliza(pixelOf(beside.Coord), beside.Coord, best, view), selected);
+        EXPECT_EQ(document->Localiza_Baliza(pixelOf(beside.Coord), beside.Coord, best, view), waypoint);
     }
     document->selected = nullptr;
     route.Elimina(0);

@@ -1,4 +1,5 @@
 // What lies under the mouse.
+#include <algorithm>
 #include <ranges>
 #include <span>
 
@@ -138,7 +139,9 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
                                           IDCcoord& idc) {
     best = -1;
     TBaliza* nearest = nullptr;
-    const std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
+    std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
+    // A route made of a list's waypoints has its own at the same places: the selected ones are meant.
+    std::ranges::stable_partition(lists, [this](const TBalizasBase* list) { return list != selected; });
     // The selected one is painted over the others.
     if (auto* top = dynamic_cast<TBaliza*>(selected);
         top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(idc, *top, pixel))

@@ -61,7 +61,7 @@ std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
                oneModel = elevations && view_.Datos().Relieves().Numero() == 1;
     const std::pair<bool, Item> all[] = {
         // "Analyse this part of the track"
-        {tracks, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
+        {Count(OBJ_Track) == 1, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
         {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},  // "Delete the points"
         {tracks, {PtrIdiomaDef->Menu[129], &S::PopupSelectCerrarTracksClick}},    // "Close the tracks"
         // "Delete the waypoints"
@@ -115,7 +115,6 @@ void SelectionMenu::PostVaciaObjsSelect() {
 // ---- Tracks
 
 void SelectionMenu::PupupSelectCrearSubtrackClick() {
-    if (Count(OBJ_Track) != 1) return;
     ForEach(OBJ_Track, [this](TElementoGPS& e) {
         auto& track = static_cast<TVolGPS&>(e);
         int first = 0, last = track.NumeroPuntos() - 1;
