@@ -275,6 +275,12 @@ void MoveWaypointToPoint(TPuntVol& point) {
     waypoint->Temps = point.Temps;
 }
 
+void TakeWaypointAlong(TPuntVol& point, const TPuntoCoord& from) {
+    TRkBaliza* waypoint = point.Baliza();
+    if (waypoint && waypoint->Coord == from) return MoveWaypointToPoint(point);
+    if (waypoint) waypoint->Temps = point.Temps;
+}
+
 void TPuntVol::Set_Pos(const TPuntoCoord& c) {
     Coord = c;
     AlturaSuelo = -1;
@@ -295,6 +301,7 @@ bool TPuntVol::VerificaValores() {
 
 bool TPuntVol::Desplaza_Todo(const vector2D& metres, float gps, float baro, const TDifTemps& time) {
     const bool only_in_coordinate = AlturaGPS <= -999 && AlturaBaro <= -999;
+    const TPuntoCoord from = Coord;
     float altitude = Coord.alt;
     if (metres.norma2() > 0 && Coord.Rellenado()) Coord.Efectua_Offset({metres, 0}), AlturaSuelo = -1;
     if (AlturaGPS > -999) AlturaGPS += gps;
@@ -302,7 +309,7 @@ bool TPuntVol::Desplaza_Todo(const vector2D& metres, float gps, float baro, cons
     if (altitude >= -999) altitude += gps;
     Coord.alt = only_in_coordinate ? altitude : Altura();
     Temps += time;
-    MoveWaypointToPoint(*this);
+    TakeWaypointAlong(*this, from);
     return true;
 }
 

@@ -94,6 +94,8 @@ void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
+// ... from `from`, where the point was. What stands beside the way stays there.
+void TakeWaypointAlong(TPuntVol& point, const TPuntoCoord& from);
 // False: the recorder marked it invalid, but not those of all points.
 bool IsAltitudeValid(const TPuntVol& point);
 // It says 0 m, as its recorder didn't know that height yet.

@@ -81,6 +81,28 @@ TEST_F(Points, NumbersAndWaypointsFollowThroughEveryEditOfTheBlock) {
     EXPECT_EQ(track.Numero(), 2);
 }
 
+TEST_F(Points, AWaypointMovesWithItsPointButNotIfItStandsBesideTheWay) {
+    FillStraight(track, 5);
+    const TPuntoCoord hut = At(200, 25);
+    for (const int i : {1, 3}) track.puntos[i].Asocia_Icono_Descr("", "Hut");
+    track.puntos[3].Baliza()->Coord = hut;
+    for (const double metres : {0, 50}) track.Desplaza_Todo({metres, metres}, 0, 0, 3600);
+    EXPECT_EQ(track.puntos[1].Baliza()->Coord, track.puntos[1].Coord);
+    EXPECT_EQ(track.puntos[3].Baliza()->Coord, hut);
+}
+
+TEST_F(Points, APointWithoutAltitudeGetsOneOnlyBetweenOthers) {
+    constexpr float kNone = -9999;
+    FillStraight(track, 5);
+    for (TPuntVol& point : track.puntos) point.SetAltura(100);
+    TPuntoCoord place = At(0, 15);
+    place.alt = kNone;
+    for (const int at : {2, 0, track.NumeroPuntos() + 2}) track.Inserta_Punto(at, place, true);
+    EXPECT_EQ(track.puntos[3].Altura(), 100);
+    EXPECT_LT(track.puntos[0].Altura(), -998);
+    EXPECT_LT(track.puntos.Last().Altura(), -998);
+}
+
 TEST_F(Points, TheirFieldsAreEditedInLocalTimeAndTheFiguresFollow) {
     FillStraight(track, 5);
     track.Set_Hora_Local(-3600, false);

@@ -150,7 +150,7 @@ int TVolGPS::Inserta_Punto(int at, const TPuntoCoord& position, bool notify) {
     there.wanted = TDatosPuntoTrack::kGpsAltitude | TDatosPuntoTrack::kBaroAltitude;
     if (position.alt >= -999)
         point.SetAltura(position.alt);
-    else if (Datos_Por_Tiempo(TTemps(point.Temps), there))
+    else if (at > 0 && puntos.Existe(at) && Datos_Por_Tiempo(TTemps(point.Temps), there))  // between two
         point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
     if (at == 0 && puntos.Numero()) puntos[0].Estado.joined = true;
     return Add(*this, std::move(point), at, notify);

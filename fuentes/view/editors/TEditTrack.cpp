@@ -237,7 +237,7 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added, floa
             point.AlturaSuelo = -1;
             if (const auto altitude = AltitudeFromGround(track, from, point.Coord))
                 point.SetAltura(*altitude);
-            MoveWaypointToPoint(point);
+            TakeWaypointAlong(point, from);
         }
         return change.Tell();
     }
