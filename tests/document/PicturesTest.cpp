@@ -87,8 +87,12 @@ TEST_F(Pictures, OnlyWhatIsPaintedIsPicked) {
         document->selected = selected;
         EXPECT_EQ(document->Localiza_Baliza(pixelOf(beside.Coord), beside.Coord, best, view), waypoint);
     }
+    const TPuntoCoord next = AddWaypoint(shown, "next", 6.02, 45.1).Coord;
+    const TBaliza& ofRoute = AddWaypoint(route, "next of the route", 6.02, 45.1);
+    document->selected = &above;
+    EXPECT_EQ(document->Localiza_Baliza(pixelOf(next), next, best, view), &ofRoute);
     document->selected = nullptr;
-    route.Elimina(0);
+    route.Elimina(1), route.Elimina(0);
     for (const double lon : {5.8, 5.9, 6.1}) AddWaypoint(route, "r", lon, 45);
     int waypoint = 0, leg = 0;
     EXPECT_EQ(document->Localiza_Ruta(Place(6, 45), best, waypoint, pixelOf(Place(6, 45), 6), leg, view),

@@ -140,11 +140,12 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
     best = -1;
     TBaliza* nearest = nullptr;
     std::vector<TBalizasBase*> lists = Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile});
+    auto* const top = dynamic_cast<TBaliza*>(selected);
     // A route made of a list's waypoints has its own at the same places: the selected ones are meant.
-    std::ranges::stable_partition(lists, [this](const TBalizasBase* list) { return list != selected; });
+    const TElementoGPS* const meant = top ? top->padre : selected;
+    std::ranges::stable_partition(lists, [=](const TBalizasBase* list) { return list != meant; });
     // The selected one is painted over the others.
-    if (auto* top = dynamic_cast<TBaliza*>(selected);
-        top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(idc, *top, pixel))
+    if (top && std::ranges::count(lists, top->padre) && top->Visible(idc) && SymbolCovers(idc, *top, pixel))
         return best = 0, top;
     for (TBalizasBase* list : lists) {
         float distance = best;
