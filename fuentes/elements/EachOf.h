@@ -1,6 +1,7 @@
 #pragma once
 #include <algorithm>
 #include <iterator>
+#include <unordered_set>
 #include <vector>
 
 #include "elements/TElementoGPSMultipleProps.h"
@@ -14,17 +15,20 @@ inline std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
     return all;
 }
 
-// Whether its file, which holds several tracks, routes and waypoints, is selected, too.
-inline bool ComesWithFile(const TElementoGPS& e, const std::vector<TElementoGPS*>& selected) {
-    return e.padre && e.padre->Tipo() == OBJ_ElementSet && std::ranges::count(selected, e.padre);
+// Whether something that holds it is selected, too: its file, or the waypoint of a photo.
+inline bool ComesWithOther(const TElementoGPS& e, const std::unordered_set<const TElementoGPS*>& selected) {
+    for (const TElementoGPS* holder = e.padre; holder; holder = holder->padre)
+        if (selected.contains(holder)) return true;
+    return false;
 }
 
 // The same, with what a file of several tracks, routes and waypoints holds instead of the file, once.
 inline std::vector<TElementoGPS*> OneByOne(TElementoGPS& e) {
     std::vector<TElementoGPS*> all;
-    const std::vector<TElementoGPS*> selected = EachOf(e);
-    for (TElementoGPS* one : selected) {
-        if (ComesWithFile(*one, selected)) continue;
+    const std::vector<TElementoGPS*> each = EachOf(e);
+    const std::unordered_set<const TElementoGPS*> selected(each.begin(), each.end());
+    for (TElementoGPS* one : each) {
+        if (ComesWithOther(*one, selected)) continue;
         const int members = one->Tipo() == OBJ_ElementSet ? one->Numero() : 0;
         if (!members) all.push_back(one);
         for (int i = 0; i < members; i++)

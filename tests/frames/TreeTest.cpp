@@ -314,8 +314,10 @@ TEST_F(DataTree, AMapIsSavedBeforeItBecomesALayerOfAHyperMapAndStaysInFront) {
 TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
     TElementoGPS *a = &Child(0), *b = &Child(1), *c = &Child(2);
     Child(0).onlyCopy = Child(2).accepts = Child(2).takesSeveral = true;
-    DropSeveral({a, b, c}, *c);  // which is marked as well
+    TElementoGPS& photo = Child(0).Anyade("photo.jpg");
+    DropSeveral({a, &photo, b, c}, *c);  // which is marked as well
     EXPECT_EQ(a->GetPadre(), all);
+    EXPECT_EQ(photo.GetPadre(), a);  // the copy has its own
     EXPECT_EQ(b->GetPadre(), c);
     EXPECT_EQ(static_cast<FieldsElement*>(c)->hijos.Numero(), 2);
 }

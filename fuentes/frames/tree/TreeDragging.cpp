@@ -263,7 +263,8 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
         return;
     }
     std::vector<RefElemento> all;
-    const std::vector<TElementoGPS*> selected = EachOf(OpenData()->selection);
+    const std::vector<TElementoGPS*> each = EachOf(OpenData()->selection);
+    const std::unordered_set<const TElementoGPS*> selected(each.begin(), each.end());
     for (TElementoGPS* e : OneByOne(OpenData()->selection))
         if (e != &target) all.emplace_back(e);  // nothing is put into itself
     const TUndoEditElementoGPS::OneAction together(OpenData()->undo);
@@ -273,7 +274,7 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
     for (const RefElemento& e : all)
         if (e) {
             // That one can only be copied says nothing of the next. A file keeps what it holds.
-            panel_.copia = copy || ComesWithFile(*e, selected);
+            panel_.copia = copy || ComesWithOther(*e, selected);
             any |= TreeViewDatosDragDrop2(target, *e, true, error);
             parent = e ? e->GetPadre() : nullptr;
         }
