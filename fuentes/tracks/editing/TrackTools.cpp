@@ -35,6 +35,23 @@ void SettleTimeOfFirst(Tracks& tracks) {
         if (IsRecorded(track)) return ForgetDrawingTime(tracks[0], tracks[0].puntos.Block());
 }
 
+bool IsDated(const TPuntVol& point) { return point.Temps >= kYear1990; }
+
+// How far the time jumps back between two pieces; not above 0.
+double JumpBack(std::span<const TPuntVol> before, std::span<const TPuntVol> after) {
+    const auto first = std::ranges::find_if(after, IsDated);
+    const auto last = std::ranges::find_if(before.rbegin(), before.rend(), IsDated);
+    return first == after.end() || last == before.rend() ? 0.0
+                                                         : std::min<double>(first->Temps - last->Temps, 0);
+}
+
+void ShiftDated(std::span<TPuntVol> piece, double seconds) {
+    for (TPuntVol& point : piece) {
+        if (IsDated(point)) point.Temps += seconds;
+        if (point.Baliza()) point.Baliza()->Temps = point.Temps;
+    }
+}
+
 // The first track keeps its direction. It also begins the whole where the ends meet, as in a round tour.
 void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     struct Link {
@@ -92,11 +109,17 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
         longest = std::max(longest, Distancia(piece.Place(false), piece.Place(true)));
     const bool is_round = opening >= 0 && opening <= std::min(kSamePlace, longest);
     if (is_round) std::rotate(chain.begin(), first, chain.end()), first = chain.begin();
-    for (auto piece = first + 1; piece != chain.end(); piece++)
-        Append(tracks[0], *piece->track, true, piece->reversed, keep_sections);
+    // They may be of any time, as plans are: each goes on where the one before it ends.
+    const auto append = [=](TVolGPS& base, const Piece& piece) {
+        const size_t count = base.puntos.Block().size();
+        Append(base, *piece.track, true, piece.reversed, keep_sections);
+        const std::span<TPuntVol> all = base.puntos.Block();
+        ShiftDated(all.subspan(count), -JumpBack(all.first(count), all.subspan(count)));
+    };
+    for (auto piece = first + 1; piece != chain.end(); piece++) append(tracks[0], *piece);
     TVolGPS ahead;  // in one go: each by itself would move all that are there already
-    for (auto piece = chain.begin(); piece != first; piece++)
-        Append(ahead, *piece->track, true, piece->reversed, keep_sections);
+    for (auto piece = chain.begin(); piece != first; piece++) append(ahead, *piece);
+    ShiftDated(ahead.puntos.Block(), JumpBack(ahead.puntos.Block(), tracks[0].puntos.Block()));
     if (keep_sections) tracks[0].SetHdrTramo0();
     AddNotesAndFiles(tracks[0], ahead, false);
     TakePoints(tracks[0], ahead, 0);
@@ -104,13 +127,12 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
 
 // Of a track with times: points without one take that of the point before them, those at the start the first.
 void FillTimes(TVolGPS& track) {
-    const auto dated = [](const TPuntVol& point) { return point.Temps >= kYear1990; };
     int first = 0;
-    while (first < track.NumeroPuntos() && !dated(track.puntos[first])) first++;
+    while (first < track.NumeroPuntos() && !IsDated(track.puntos[first])) first++;
     if (first == track.NumeroPuntos()) return;
     auto time = track.puntos[first].Temps;
     for (TPuntVol& point : track.puntos) {
-        if (dated(point)) time = point.Temps;
+        if (IsDated(point)) time = point.Temps;
         point.Temps = time;
     }
 }
