@@ -168,6 +168,27 @@ TEST_F(Editing, PressureAltitudesArriveBesideItsOwn) {
     for (const int i : {0, 4}) EXPECT_FALSE(track.puntos[i].TieneHRMPulso());
 }
 
+TEST_F(Editing, OnTheWayBackATurnLeadsToTheOtherSide) {
+    FillStraight(track, 5);
+    track.puntos[1].Asocia_Icono_Descr("garmin_edge.zip", "6", "Left");
+    track.puntos[1].Baliza()->SetSubString(TBaliza::Description, "Turn left");
+    track.puntos[2].Asocia_Icono_Descr("/symbols/navigation.zip/right_light", "Left Bank");
+    track.puntos[3].Asocia_Icono_Descr("Drinking Water", "Left well");
+    const auto cues = [&] {
+        std::string all;
+        for (const int i : {1, 2, 3})
+            for (const auto text : {TBaliza::Symbol, TBaliza::Name, TBaliza::Description})
+                all.append(TStringNomFitx(track.puntos[i].Baliza()->GetSubString(text)).nom_fitx_sinext())
+                    .append("|");
+        return all;
+    };
+    const std::string there = cues();
+    track.Invertir();
+    EXPECT_EQ(cues(), "Drinking Water|Left well||left_light|Left Bank||7|Right|Turn right|");
+    track.Invertir();
+    EXPECT_EQ(cues(), there);
+}
+
 TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     TVolGPS before, after;
     FillStraight(track, 3, 100, 1000, 100);

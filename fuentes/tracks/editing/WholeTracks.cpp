@@ -11,6 +11,7 @@
 #include "tracks/TrackCache.h"
 #include "tracks/editing/TrackTools.h"
 #include "tracks/flight/WindPass.h"
+#include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -87,6 +88,38 @@ void TurnSensorRows(PointBlock& points) {
     }
 }
 
+void SwapWords(DString& text, const char* a, const char* b) {
+    constexpr const char* kMark = "\1";
+    text.Sustituye(a, kMark, true), text.Sustituye(b, a, true), text.Sustituye(kMark, b);
+}
+
+// A turn to the left is one to the right on the way back. Courses number their pictures, and say it in words,
+// too; the turns of road routes have the names of streets.
+void TurnCue(TPuntVol& point) {
+    static const int kLeft = GarminIcons.Busca_GarminCourseTCX_ID("Left"),
+                     kRight = GarminIcons.Busca_GarminCourseTCX_ID("Right");
+    TBaliza* const cue = point.Baliza();
+    if (!cue) return;
+    const std::string picture = cue->GetSubString(TBaliza::Symbol);
+    const size_t start = picture.find_last_of("/\\") + 1;
+    const auto isOfRoute = [&](std::string_view side) {
+        return picture.compare(start, side.size(), side) == 0;
+    };
+    int type = 0;
+    DString name;
+    if (point.Hay_Icono_Course_Garmin(type, name) && (type == kLeft || type == kRight)) {
+        DString notes = cue->GetSubString(TBaliza::Description);
+        for (DString* text : {&name, &notes})
+            SwapWords(*text, "left", "right"), SwapWords(*text, "Left", "Right");
+        point.Asocia_Icono_Descr("garmin_edge.zip", DString() << (type == kLeft ? kRight : kLeft), name);
+        cue->SetSubString(TBaliza::Description, notes);
+    } else if (const bool isLeft = isOfRoute("left"); isLeft || isOfRoute("right")) {
+        const std::string side = isLeft ? "left" : "right", other = isLeft ? "right" : "left";
+        cue->SetSubString(TBaliza::Symbol, std::string(picture).replace(start, side.size(), other).c_str());
+        cue->Verifica_Carga_DIB();
+    }
+}
+
 void Reverse(TVolGPS& track) {
     constexpr int kHalfTurn = 90;  // in the steps of a heading
     if (track.NumeroPuntos() < 2) return;
@@ -103,6 +136,7 @@ void Reverse(TVolGPS& track) {
         if (track.sin_fecha || point.Temps >= kYear1990) point.Temps = start + (end - point.Temps);
         point.DistAcum = length - point.DistAcum;
         if (point.Baliza()) point.Baliza()->Temps = point.Temps;
+        TurnCue(point);
         if (point.Vario > -100) point.Vario = -point.Vario;
         uint8_t& heading = point.Estado.heading;
         if (heading != TFlagsPunt::kNoHeading) heading = uint8_t((heading + kHalfTurn) % (2 * kHalfTurn));
