@@ -92,6 +92,14 @@ std::string WithoutGaps(std::string_view folded) {
     return out;
 }
 
+std::string WithoutParticles(std::string_view folded) {
+    constexpr std::string_view kParticles[] = {"DE", "DO", "DA", "DOS", "DAS", "DEL", "DI", "DU", "DES"};
+    std::string out;
+    for (std::string_view word = TakeWord(folded); !word.empty(); word = TakeWord(folded))
+        if (!std::ranges::count(kParticles, word)) out.append(out.empty() ? "" : " ").append(word);
+    return out;
+}
+
 std::string SharpS(int codepage) {
     DString letter = InPage("\xC3\x9F", kUtf8);
     letter.ChangeCodepage(codepage);

@@ -19,6 +19,8 @@ std::string Folded(std::string_view text, int codepage);
 std::string WithoutUmlautE(std::string_view folded);
 // Of a folded text: "P.ZZA" or "B-DUL", which lack letters in the middle, are "PZZA" and "BDUL".
 std::string WithoutGaps(std::string_view folded);
+// Of a folded text: "RUA DE D. JOAO IV" may be "Rua Dom João IV" on the map.
+std::string WithoutParticles(std::string_view folded);
 std::string SharpS(int codepage);  // "ß" in stored keys; empty: the code page lacks it
 // The stored keys that a normalised text may stand for: itself, and those with "ß" or "SS" in each place.
 std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage);

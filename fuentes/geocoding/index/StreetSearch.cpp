@@ -182,9 +182,10 @@ int AddressSearch::Busca_Calles(int town) {
     if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
     if (!matches.count && flags_ & (SEARCH_ByWords | SEARCH_ByLetters))
         matches = FindStreetsByWords(town, typed, flags_ & SEARCH_ByLetters);
-    if (const std::string other = WithoutGaps(typed);
-        !matches.count && flags_ & SEARCH_ByLetters && other != typed)
-        matches = FindStreetsByWords(town, other, true);
+    for (const auto otherwise : {WithoutGaps, WithoutParticles})
+        if (const std::string other = otherwise(typed);
+            !matches.count && flags_ & SEARCH_ByLetters && other != typed)
+            matches = FindStreetsByWords(town, other, true);
     next = matches.next.Text();
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);
