@@ -4,6 +4,7 @@
 #include "WithController.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/TCoordsManager.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -22,6 +23,7 @@
 #include "view/tools/FoundPlace.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
 #include "waypoints/WaypointTools.h"
 
 namespace {
@@ -167,6 +169,22 @@ TEST_F(Editing, WhatIsDrawnAcrossAGapReachesItsOtherEnd) {
         Run(CMD_Undo);
         view->Aborta();
     }
+}
+
+TEST_F(Editing, APhotoThatIsDeletedWithItsWaypointComesBackWithIt) {
+    TBalizas& list = *document->Balizas().BalizasUserC();
+    for (int i = 0; i < 2; i++) list.Anyade().Coord = track->puntos[i].Coord;
+    TElementoGPS* const photo =
+        list[0].CreateContenedor(nullptr)->Anyade_Archivo("inn.jpg", nullptr, TipoCont_Foto);
+    for (TElementoGPS* e :
+         {static_cast<TElementoGPS*>(&list[0]), photo, static_cast<TElementoGPS*>(&list[1])})
+        document->selection.elems.Anyade(e);
+    EXPECT_TRUE(view->Elimina_Objeto(document->selection));
+    view->Tool<Removals>().Finish();
+    EXPECT_EQ(list.Numero(), 0);
+    Run(CMD_Undo);
+    ASSERT_EQ(list.Numero(), 2);
+    EXPECT_TRUE(list[0].GetContenedor() && list[0].GetContenedor()->F_Busca_Fichero("inn.jpg"));
 }
 
 TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {

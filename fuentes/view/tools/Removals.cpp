@@ -1,12 +1,14 @@
 #include "view/tools/Removals.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
+#include "elements/EachOf.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/undo/MeasuredUndo.h"
@@ -214,9 +216,12 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
 
 bool Removals::RemoveSelection(bool join) {
     TDatos_VarnoGPS& document = view_.Datos();
+    std::unordered_set<const TElementoGPS*> present;
+    for (const TElementoGPS& e : document.selection.elems)
+        if (view_.Verifica_Objeto(&e)) present.insert(&e);
     std::vector<ElementNumber> all;
     for (TElementoGPS& e : document.selection.elems)
-        if (view_.Verifica_Objeto(&e)) all.push_back(NumberOfElement(&e));
+        if (present.contains(&e) && !ComesWithOther(e, present)) all.push_back(NumberOfElement(&e));
     document.selection.elems.Vacia();
     view_.SetObjetoSeleccionado(nullptr, -1, true);
     bool any = false;
