@@ -302,7 +302,7 @@ class Extract(osmium.SimpleHandler):
         if len(points) < 2:
             return
         kind = tags.get("highway")
-        if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
+        if (kind in ROADS or kind in PATHS) and (tags.get("area") != "yes" or kind == "pedestrian"):  # a square has an address
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
             # Walkers avoid toll roads, and so they do those that are closed to all.

@@ -329,7 +329,7 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
         Wpt_Anterior = Wpt_Destino;
         Dist_A_Ruta = -1;
     }
-    if (Ruta_Nav && Ruta_Nav->EsDetallada() && progress.onLine) {
+    if (Ruta_Nav && progress.onLine) {  // the target's place is that on the line
         if (Dist_A_Ruta >= Config->Rutas.MaxDistanceTangentArrow)
             Demora = float(Demora_Coords(progress.position, progress.nearest, false));
         else if (progress.bearing >= 0)
