@@ -15,6 +15,7 @@
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/network/TRedesMapa.h"
 #include "routing/search/TThreadRouting.h"
+#include "tracks/editing/TrackTools.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/writer/TMapaVectorialFastCreator.h"
 #include "view/ViewAnimator.h"
@@ -151,6 +152,14 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_EQ(Config->Estado_Ploteo, RECORDING_Paused);
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+TEST_F(Guidance, OnARouteMadeFromATrackTheArrowPointsAlongIt) {
+    document->Convierte_Track_a_Ruta(Trail(), TRACKRUTA_WithPaths, 3);
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, document->Rutas().ElemN(0));
+    Go({20, 500});
+    EXPECT_GT(std::cos(Field(CAMPO_NavBearingOfNextPoint).valor), 0.99);  // north
 }
 
 // Who parks beside its start may come there along its end.
@@ -1888,9 +1897,14 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     EXPECT_FALSE(Own().Navegacion_Activada());
 
     Go({0, 0}, 1), Stand(here);
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
-    EXPECT_EQ(Own().Ruta_Nav, &trail);
-    EXPECT_FALSE(IsOnRoad());
+    for (const double from : {0, 500}) {  // he goes on from where he is
+        view->Config_SetValorStr("TiempoReal", "XX_OffRoadOnRoadMode", "1");
+        Run(CMD_EndNavigation);
+        Go({0, from}, 10), Stand(here);
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+        EXPECT_EQ(Own().Ruta_Nav, &trail) << from;
+        EXPECT_FALSE(IsOnRoad());
+    }
 }
 
 TEST_F(Driving, OneStopCountsForOneWaypoint) {

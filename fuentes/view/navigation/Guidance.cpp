@@ -17,6 +17,7 @@
 #include "routing/search/TArbolCamino2.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -349,6 +350,16 @@ bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
 // One parks where there is room, and a stop may lie beside the road.
 bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
     return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
+}
+
+// Who is on a track already goes on along it from there.
+bool StandsOn(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
+    Mobile* const mobile = SelectedMobile(view);
+    const auto* const track = dynamic_cast<const TVolGPS*>(&line);
+    double metres = Config->Rutas.Radio_Default_Balizas_Ruta;
+    TPuntoCoord passage;
+    return track && mobile && mobile->Posicion_Ok() &&
+           NearestLeg(*track, mobile->Ultimo(false, Mobile::SNAP_None), metres, passage) >= 0;
 }
 
 // The first one, or the second when he is there or has set out from it. The last stop often is where he sets
@@ -759,7 +770,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     line.Nom__Elemento(address.name);
     address.position = all[waypoint].Coord;
 
-    if (byRoad && line.EsTrack() && StandsAt(view, address.position)) LeaveRoads();
+    if (byRoad && line.EsTrack() && (StandsAt(view, address.position) || (joins && StandsOn(view, line))))
+        LeaveRoads();
     const ElementRef<TTrackRutaBase> kept = &line;
     const bool wantsRoads = mayPlan && IsOnRoad();
     // What was drawn far from roads, as at sea, needs no word about them.
