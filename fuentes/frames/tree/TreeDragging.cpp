@@ -1,4 +1,5 @@
 // Dragging elements in the data tree: into each other, and into another order.
+#include "base/ErrorTexts.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -271,13 +272,21 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
     bool any = false;
     const bool copy = panel_.copia;
     RefElemento parent;
+    DString refusals;
     for (const RefElemento& e : all)
         if (e) {
+            DString name, text;
+            e->Nom__Elemento(name);
             // That one can only be copied says nothing of the next. A file keeps what it holds.
             panel_.copia = copy || ComesWithOther(*e, selected);
-            any |= TreeViewDatosDragDrop2(target, *e, true, error);
+            any |= TreeViewDatosDragDrop2(target, *e, true, text);
             parent = e ? e->GetPadre() : nullptr;
+            if (IsNote(text))
+                error = text;
+            else if (text.strlen())
+                refusals << name << ": " << text << "\r\n";
         }
+    if (refusals.strlen()) error = refusals;  // what was taken is to be seen
     if (!any || !parent) return;
     panel_.Regenera_Todo();
     panel_.Selecciona_Elemento(*parent);
