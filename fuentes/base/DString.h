@@ -202,7 +202,7 @@ public:
     void Primera_Letra_Mayusculas();
     void ProperCase();                            // capitals at the start and after " " and "-", rest small
     void SimplificaAcentosEnyesEtc(bool = true);  // "é" -> "e", "ñ" -> "n"
-    void ExpandeEnyesStrassenEtc();               // "ß" -> "ss", "æ" -> "ae"
+    void ExpandeEnyesStrassenEtc();               // "ß" -> "ss", "æ" -> "ae", "ª" -> "a"
 
     void SetCodepage(int cp);            // says what the bytes are
     void SetCodepage(int from, int to);  // they are `from`: turn them into `to`

@@ -85,9 +85,9 @@ void DString::ExpandeEnyesStrassenEtc() {
         if (const char* pair = Helper::Expanded(c))
             expanded.append(pair, pair + 2);
         else
-            expanded += c;
+            expanded += c == u'ª' ? u'a' : c == u'º' ? u'o' : c;
     }
-    if (expanded.size() == u.size()) return;
+    if (expanded == u) return;
     const std::string s = Helper::FromUtf16(expanded, GetCodepage());
     Asigna(s.data(), static_cast<int>(s.size()));
 }

@@ -64,12 +64,6 @@ Words WordsOf(std::string_view text) {
             (!beforeNumber && i && BeginsWithDigit(words[i - 1]) && IsSecondHouse(words[i])))
             words.erase(words.begin() + std::ptrdiff_t(i));
     }
-    for (std::string& word : words) {  // "Stª"
-        std::u16string letters = TCodePageHelper::A_UTF16(word, 0);
-        if (BeginsWithDigit(word) || letters.find_first_of(u"ªº") == letters.npos) continue;
-        std::ranges::replace(letters, u'ª', u'a'), std::ranges::replace(letters, u'º', u'o');
-        word = TCodePageHelper::FromUtf16(letters, 0);
-    }
     return words;
 }
 

@@ -120,6 +120,29 @@ TEST_F(ViewDialogs, AMovedWaypointStaysInItsListWhenOnlyThatIsSavedAtTheEnd) {
     }
 }
 
+TEST_F(ViewDialogs, WhatIsCutButRefusedWhereItIsPastedIsBackInItsList) {
+    std::ofstream(folder + "places.gpx") << "<gpx><wpt lat='45' lon='7'><name>inn</name></wpt>"
+                                            "<wpt lat='46' lon='7'><name>hut</name></wpt></gpx>";
+    std::ofstream(folder + "walk.gpx") << "<gpx><trk><trkseg><trkpt lat='45' lon='7'/>"
+                                          "<trkpt lat='45.01' lon='7'/></trkseg></trk></gpx>";
+    for (const char* name : {"places.gpx", "walk.gpx"})
+        ASSERT_TRUE(view->Abre_Archivo((folder + name).c_str()));
+    auto& places = dynamic_cast<TBalizas&>(*view->Busca_Elemento_GPS_nom((folder + "places.gpx").c_str()));
+    DString told;
+    ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) { return told = text, ANSWER_Ok; });
+    for (const int i : {0, 1}) document->selection.elems.Anyade(&places[i]);
+    view->Ejecuta_Comanda_Obj(CMD_Cut, &document->selection);
+    EXPECT_EQ(places.Numero(), 0);
+    for (const bool again : {false, true}) {
+        SCOPED_TRACE(again);
+        view->Ejecuta_Comanda_Obj(CMD_Paste, &document->Tracks()[0]);
+        ASSERT_EQ(places.Numero(), 1);
+        EXPECT_STREQ(places[0].nombre, "hut");
+        EXPECT_TRUE(told.strstr("hut: ") >= 0 && told.strstr("inn") < 0) << told;
+    }
+    view->Clear_All_b(false);
+}
+
 // A scan of UTM zone 31 at five metres a pixel.
 class Calibration : public ViewDialogs {
 protected:

@@ -64,7 +64,7 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Str.5, Bath", "Mill Str", 5},
         {"Rua Nova nº 12, Bath", "Rua Nova", 12},
         {"Mill Lane, n.º12, Bath", "Mill Lane", 12},
-        {"R. Stª Maria nº 12, Bath", "R. Sta Maria", 12},
+        {"R. Stª Maria nº 12, Bath", "R. Stª Maria", 12},
         {"Mill Lane Nr. 12 Bath", "Mill Lane", 12},
         {"Rua Nova 12, Bath", "Rua Nova", 12},
         {"12 NW 23rd Ave, Bath", "NW 23rd Ave", 12},

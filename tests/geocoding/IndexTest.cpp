@@ -154,7 +154,7 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     for (int segment = 1;
          const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista",
                              "улица Ленина", "Karl-Marx-Straße", "Hayward's Place", "Broad Lane",
-                             "проспект Мира", "An der Schütt", "Piazza Verdi", "Rua Dom João IV"})
+                             "проспект Мира", "An der Schütt", "Piazza Verdi", "Rua Dom João IV", "Rua de Santa Clara"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
     Street(2, "Major", 19, 3.1, {1, 9, 0, 0}, "Carrer");
     Finish();
@@ -175,6 +175,7 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
                  {"пркт Мира", "проспект Мира", SEARCH_ByLetters},
                  {"P.zza Verdi", "Piazza Verdi", SEARCH_ByLetters},
                  {"Rua de D. João IV", "Rua Dom João IV", SEARCH_ByLetters},
+                 {"Rua Stª Clara", "Rua de Santa Clara", SEARCH_ByLetters},
                  {"Trvss Miguel Bombarda", nullptr, SEARCH_ByLetters},  // no short word
                  {"Bd Ln", nullptr, SEARCH_ByLetters},                  // it may be any
                  {"Bombarda Miguel", nullptr, SEARCH_ByLetters},

@@ -319,7 +319,9 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
     if (target) {
         if (!progress.onLine)
             Dist_Siguiente = progress.arrives ? 0 : Distancia(progress.position, target->Coord);
-        Demora = float(Demora_Coords(progress.position, target->Coord, false));
+        // Found on the line, the target's place is that on it.
+        const TBaliza* const ahead = progress.onLine ? WaypointAhead() : nullptr;
+        Demora = float(Demora_Coords(progress.position, (ahead ? ahead : target)->Coord, false));
         Dist_Destino = std::max(progress.beyondTarget + Dist_Siguiente, 0.0);
     } else {
         timed = MeasureTraining(meanSpeed);
@@ -329,7 +331,7 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
         Wpt_Anterior = Wpt_Destino;
         Dist_A_Ruta = -1;
     }
-    if (Ruta_Nav && progress.onLine) {  // the target's place is that on the line
+    if (Ruta_Nav && Ruta_Nav->EsDetallada() && progress.onLine) {
         if (Dist_A_Ruta >= Config->Rutas.MaxDistanceTangentArrow)
             Demora = float(Demora_Coords(progress.position, progress.nearest, false));
         else if (progress.bearing >= 0)

@@ -40,9 +40,9 @@ bool IsDated(const TPuntVol& point) { return point.Temps >= kYear1990; }
 // How far the time jumps back between two pieces; not above 0.
 double JumpBack(std::span<const TPuntVol> before, std::span<const TPuntVol> after) {
     const auto first = std::ranges::find_if(after, IsDated);
+    if (first == after.end()) return 0;
     const auto last = std::ranges::find_if(before.rbegin(), before.rend(), IsDated);
-    return first == after.end() || last == before.rend() ? 0.0
-                                                         : std::min<double>(first->Temps - last->Temps, 0);
+    return last == before.rend() ? 0.0 : std::min<double>(first->Temps - last->Temps, 0);
 }
 
 void ShiftDated(std::span<TPuntVol> piece, double seconds) {

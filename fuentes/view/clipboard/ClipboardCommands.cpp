@@ -167,8 +167,9 @@ bool GoesBeside(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS&
            (target.Tipo() == OBJ_Polyline || isOfSource || clipboard.lastMade == &target);
 }
 
-// Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
-TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned e,
+// Into the target, converted for it, or else into the open data. Answers what was inserted, or null: it was
+// refused, and is still the caller's.
+TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e,
                                          bool join, DString& refusal) {
     NameAsCopy(*e);
     if (GoesBeside(view, target, *e))
@@ -205,23 +206,28 @@ void Click_Command_Edit_Paste(CommandCall& call) {
                                           : -1;
     int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
-    DString refusal;
+    DString refusals;
     const auto insert = [&] {
         const QuietChanges quiet(view);
+        const bool isOwn = view.Tool<TClipboardObjsVarno>().PastedIsOwn();
         for (size_t i = 0; i < pasted.size() && target; i++) {
             const bool isList = dynamic_cast<TBalizasBase*>(pasted[i].get());  // it comes at the end
             const RefElemento itself = pasted[i].get();
+            DString name, refusal;
+            pasted[i]->Nom__Elemento(name);
             TElementoGPS* const child =
-                Click_Command_Edit_Paste_2(view, *target, position, std::move(pasted[i]), last, refusal);
+                Click_Command_Edit_Paste_2(view, *target, position, pasted[i], last, refusal);
+            if (refusal.strlen()) refusals << name << ": " << refusal << "\r\n";
+            TElementoGPS* const former = child || !isOwn ? nullptr : view.Tool<MovedWaypoints>().Refused(i);
+            if (former) Insert(view, *former, -1, pasted[i], last);
             if (!child) continue;
             last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
-            if (view.Tool<TClipboardObjsVarno>().PastedIsOwn())
-                view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : *child);
+            if (isOwn) view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : *child);
         }
     };
     goesOn ? insert() : ChangeStops(view, {target}, insert);
     view.Modificado_Objetos(false, nullptr);
-    view.ShowError(refusal);
+    view.ShowError(refusals);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
     view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);

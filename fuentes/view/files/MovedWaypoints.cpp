@@ -28,7 +28,7 @@ MovedWaypoints::~MovedWaypoints() = default;
 MovedWaypoints::Leaving::Leaving(TElementoGPS& e) {
     const auto* const itself = dynamic_cast<const TBaliza*>(&e);
     if (!itself) return;
-    file = e.GetPersistentElem();
+    file = e.GetPersistentElem(), list = e.GetPadre();
     number = NumberOfElement(&e);
     waypoint = CopyOf(*itself);
 }
@@ -58,6 +58,12 @@ void MovedWaypoints::Cut(TElementoGPS& e) {
 
 void MovedWaypoints::Pasted(size_t which, TElementoGPS& as) {
     if (which < cut_.size()) Arrived(cut_[which], as);
+}
+
+TElementoGPS* MovedWaypoints::Refused(size_t which) {
+    if (which >= cut_.size()) return nullptr;
+    TElementoGPS* const list = std::exchange(cut_[which].list, {});
+    return list && view_.Verifica_Objeto(list) ? list : nullptr;
 }
 
 void MovedWaypoints::Copied() { cut_.clear(); }

@@ -352,14 +352,18 @@ bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
     return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
 }
 
-// Who is on a track already goes on along it from there.
+// Who is on a track already goes on along it from there; so does who slept beside it, far from its start.
 bool StandsOn(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
+    constexpr double kFarthest = 500, kOfWayToStart = 0.1;
     Mobile* const mobile = SelectedMobile(view);
     const auto* const track = dynamic_cast<const TVolGPS*>(&line);
-    double metres = Config->Rutas.Radio_Default_Balizas_Ruta;
+    if (!track || !mobile || !mobile->Posicion_Ok()) return false;
+    const TPuntoCoord place = mobile->Ultimo(false, Mobile::SNAP_None);
+    double metres = std::max<double>(
+        Config->Rutas.Radio_Default_Balizas_Ruta,
+        std::min(kFarthest, kOfWayToStart * Distancia(place, track->puntos[0].Coord)));
     TPuntoCoord passage;
-    return track && mobile && mobile->Posicion_Ok() &&
-           NearestLeg(*track, mobile->Ultimo(false, Mobile::SNAP_None), metres, passage) >= 0;
+    return NearestLeg(*track, place, metres, passage) >= 0;
 }
 
 // The first one, or the second when he is there or has set out from it. The last stop often is where he sets
