@@ -37,6 +37,7 @@
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -132,13 +133,14 @@ TEST_F(ViewDialogs, WhatIsCutButRefusedWhereItIsPastedIsBackInItsList) {
     ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) { return told = text, ANSWER_Ok; });
     for (const int i : {0, 1}) document->selection.elems.Anyade(&places[i]);
     view->Ejecuta_Comanda_Obj(CMD_Cut, &document->selection);
+    view->Tool<Removals>().Finish();
     EXPECT_EQ(places.Numero(), 0);
     for (const bool again : {false, true}) {
         SCOPED_TRACE(again);
         view->Ejecuta_Comanda_Obj(CMD_Paste, &document->Tracks()[0]);
         ASSERT_EQ(places.Numero(), 1);
         EXPECT_STREQ(places[0].nombre, "hut");
-        EXPECT_TRUE(told.strstr("hut: ") >= 0 && told.strstr("inn") < 0) << told;
+        EXPECT_TRUE(told.strstr("hut: ") >= 0 && told.strstr("inn") < 0) << told.c_str();
     }
     view->Clear_All_b(false);
 }

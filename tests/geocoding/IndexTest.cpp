@@ -152,9 +152,10 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
 TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     Area(1, 0, 0, "Portugal"), Area(2, 1, 8, "Porto");
     for (int segment = 1;
-         const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista",
-                             "улица Ленина", "Karl-Marx-Straße", "Hayward's Place", "Broad Lane",
-                             "проспект Мира", "An der Schütt", "Piazza Verdi", "Rua Dom João IV", "Rua de Santa Clara"})
+         const char* name :
+         {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista", "улица Ленина",
+          "Karl-Marx-Straße", "Hayward's Place", "Broad Lane", "проспект Мира", "An der Schütt",
+          "Piazza Verdi", "Rua Dom João IV", "Rua de Santa Clara"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
     Street(2, "Major", 19, 3.1, {1, 9, 0, 0}, "Carrer");
     Finish();

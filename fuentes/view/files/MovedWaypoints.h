@@ -34,7 +34,7 @@ public:
     void Pasted(size_t which, TElementoGPS& as);  // of what was cut last
     // ... that isn't taken where it was pasted: the list that it goes back to, once. Null: there is none.
     TElementoGPS* Refused(size_t which);
-    void Copied();                                // something else is pasted next
+    void Copied();  // something else is pasted next
 
     void Settle();   // forgets those whose new file was saved or closed
     void GivenUp();  // ... it was closed by the user: they are back in their list, whichever it is

@@ -359,9 +359,9 @@ bool StandsOn(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
     const auto* const track = dynamic_cast<const TVolGPS*>(&line);
     if (!track || !mobile || !mobile->Posicion_Ok()) return false;
     const TPuntoCoord place = mobile->Ultimo(false, Mobile::SNAP_None);
-    double metres = std::max<double>(
-        Config->Rutas.Radio_Default_Balizas_Ruta,
-        std::min(kFarthest, kOfWayToStart * Distancia(place, track->puntos[0].Coord)));
+    double metres =
+        std::max<double>(Config->Rutas.Radio_Default_Balizas_Ruta,
+                         std::min(kFarthest, kOfWayToStart * Distancia(place, track->puntos[0].Coord)));
     TPuntoCoord passage;
     return NearestLeg(*track, place, metres, passage) >= 0;
 }
