@@ -158,6 +158,8 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
           "Piazza Verdi", "Rua Dom João IV", "Rua de Santa Clara"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
     Street(2, "Major", 19, 3.1, {1, 9, 0, 0}, "Carrer");
+    Street(2, "Rua Duque de Loulé", 21, 3.1, {1, 9, 0, 0});  // its houses are at two spellings
+    Street(2, "Rua do Duque de Loulé", 22, 3.1, {11, 19, 0, 0});
     Finish();
     const struct {
         const char *typed, *street;
@@ -198,6 +200,13 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     };
     EXPECT_THAT(find("Miguel Bombarda", 9), testing::SizeIs(2));  // as ever
     EXPECT_EQ(find("de Bombarda", 1)[0], "Portugal,Porto,Rua de Miguel Bombarda");
+    for (const int house : {3, 13}) {
+        const Answer found(*index,
+                           Query("city=Porto;street=Rua Duque de Loulé;streetnum=" + std::to_string(house)),
+                           SEARCH_Place);
+        ASSERT_TRUE(found.results.Numero());
+        EXPECT_EQ(found.results[0].streetnum, house);
+    }
 }
 
 TEST_F(Index, FindsATownThatIsWrittenOtherwise) {

@@ -190,6 +190,23 @@ int AddressSearch::Busca_Calles(int town) {
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);
 
+    // A map may know a street with and without "de", and half of its houses at each.
+    const auto hasHouse = [&](const TCalleCMP& street) {
+        const auto house = street.Busca_Tramo_por_num(query_.streetnum);
+        return house && house->number == query_.streetnum;
+    };
+    const std::string bare = WithoutParticles(typed);
+    if (query_.streetnum > 0 && prefix < 0 && suffix < 0 && !matches.whole.empty() &&
+        std::ranges::none_of(matches.whole, hasHouse)) {
+        StreetMatches twins = FindStreetsByWords(town, bare, false);
+        std::erase_if(twins.ending, [&](const TCalleCMP& street) {
+            return WithoutParticles(Folded(street.Name())) != bare || !hasHouse(street);
+        });
+        matches.count += int(twins.ending.size());
+        matches.whole.insert(matches.whole.end(), twins.ending.begin(), twins.ending.end());
+        matches.groups.insert(matches.groups.end(), twins.groups.begin(), twins.groups.end());
+    }
+
     const bool tooMany = matches.count > limit_;
     const size_t most = !tooMany                     ? matches.count
                         : typed.size() < kLeastTyped ? 0
@@ -202,8 +219,10 @@ int AddressSearch::Busca_Calles(int town) {
         found.push_back(StreetAddress(street, town));
     if (!tooMany)  // the street as it was typed, then those that have the house
         std::ranges::stable_sort(found, {}, [&](const TGeoCode& result) {
-            const bool asTyped =
-                typed == Folded(result.street.View()) || typed == Folded(result.street_short.View());
+            const auto isTyped = [&](const DString& name) {
+                return bare == WithoutParticles(Folded(name.View()));
+            };
+            const bool asTyped = isTyped(result.street) || isTyped(result.street_short);
             const bool hasHouse = query_.streetnum > 0 && result.streetnum == query_.streetnum;
             return std::tuple(query_.streetnum > 0 && !asTyped, !hasHouse, result.street.strlen());
         });
