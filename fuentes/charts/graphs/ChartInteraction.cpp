@@ -106,7 +106,7 @@ TPuntoGraf TVarnoCharts::findPuntoCoords(int x, int y, bool byXAndY) const {
         const int point = NearestPoint((*this)[i], x, byXAndY ? std::optional(y) : std::nullopt);
         if (point < 0) continue;
         found = (*this)[i].Point(point);
-        if (byXAndY || i == state_.selectedSeries) break;
+        if (i == state_.selectedSeries) break;  // else the last one, which is painted above the others
     }
     return found;
 }
