@@ -37,7 +37,6 @@
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
-#include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -122,8 +121,8 @@ TEST_F(ViewDialogs, AMovedWaypointStaysInItsListWhenOnlyThatIsSavedAtTheEnd) {
 }
 
 TEST_F(ViewDialogs, WhatIsCutButRefusedWhereItIsPastedIsBackInItsList) {
-    std::ofstream(folder + "places.gpx") << "<gpx><wpt lat='45' lon='7'><name>inn</name></wpt>"
-                                            "<wpt lat='46' lon='7'><name>hut</name></wpt></gpx>";
+    std::ofstream(folder + "places.gpx") << "<gpx><wpt lat='46' lon='7'><name>hut</name></wpt>"
+                                            "<wpt lat='45' lon='7'><name>inn</name></wpt></gpx>";
     std::ofstream(folder + "walk.gpx") << "<gpx><trk><trkseg><trkpt lat='45' lon='7'/>"
                                           "<trkpt lat='45.01' lon='7'/></trkseg></trk></gpx>";
     for (const char* name : {"places.gpx", "walk.gpx"})
@@ -133,15 +132,19 @@ TEST_F(ViewDialogs, WhatIsCutButRefusedWhereItIsPastedIsBackInItsList) {
     ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) { return told = text, ANSWER_Ok; });
     for (const int i : {0, 1}) document->selection.elems.Anyade(&places[i]);
     view->Ejecuta_Comanda_Obj(CMD_Cut, &document->selection);
-    view->Tool<Removals>().Finish();
-    EXPECT_EQ(places.Numero(), 0);
-    for (const bool again : {false, true}) {
-        SCOPED_TRACE(again);
+    for (const int hadToGoBack : {1, 0}) {  // once it is there it doesn't
+        SCOPED_TRACE(hadToGoBack);
         view->Ejecuta_Comanda_Obj(CMD_Paste, &document->Tracks()[0]);
         ASSERT_EQ(places.Numero(), 1);
         EXPECT_STREQ(places[0].nombre, "hut");
         EXPECT_TRUE(told.strstr("hut: ") >= 0 && told.strstr("inn") < 0) << told.c_str();
+        view->Ejecuta_Comanda(CMD_Undo);
+        EXPECT_EQ(places.Numero(), 1 - hadToGoBack);
+        if (hadToGoBack) view->Ejecuta_Comanda_Obj(CMD_Paste, &document->Tracks()[0]);
     }
+    view->Ejecuta_Comanda(CMD_Undo);
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(places.Numero(), 2);
     view->Clear_All_b(false);
 }
 

@@ -201,12 +201,14 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
     std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
     if (pasted.empty()) return;
+    view.Tool<Removals>().Finish();  // what was just cut is in no list any more
     const int place = goesOn              ? view.Tool<ViewMouse>().WaypointToGoOnFrom() + 1
                       : meant == selected ? int(view.selectedPart)
                                           : -1;
     int position = goesOn || pasted.size() == 1 ? place : -1;
     TElementoGPS* last = nullptr;
     DString refusals;
+    bool isLater = false;  // it is undone with what was pasted before it
     const auto insert = [&] {
         const QuietChanges quiet(view);
         const bool isOwn = view.Tool<TClipboardObjsVarno>().PastedIsOwn();
@@ -216,13 +218,16 @@ void Click_Command_Edit_Paste(CommandCall& call) {
             DString name, refusal;
             pasted[i]->Nom__Elemento(name);
             TElementoGPS* const child =
-                Click_Command_Edit_Paste_2(view, *target, position, pasted[i], last, refusal);
+                Click_Command_Edit_Paste_2(view, *target, position, pasted[i], isLater, refusal);
+            isLater |= child != nullptr;
             if (refusal.strlen()) refusals << name << ": " << refusal << "\r\n";
             TElementoGPS* const former = child || !isOwn ? nullptr : view.Tool<MovedWaypoints>().Refused(i);
-            if (former) Insert(view, *former, -1, pasted[i], last);
+            TElementoGPS* const back = former ? Insert(view, *former, -1, pasted[i], isLater) : nullptr;
+            isLater |= back != nullptr;
+            if (isOwn && (child || back))
+                view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : child ? *child : *back);
             if (!child) continue;
             last = child, position = !goesOn ? position : isList ? target->Numero() : position + 1;
-            if (isOwn) view.Tool<MovedWaypoints>().Pasted(i, itself ? *itself : *child);
         }
     };
     goesOn ? insert() : ChangeStops(view, {target}, insert);

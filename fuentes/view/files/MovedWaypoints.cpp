@@ -28,7 +28,7 @@ MovedWaypoints::~MovedWaypoints() = default;
 MovedWaypoints::Leaving::Leaving(TElementoGPS& e) {
     const auto* const itself = dynamic_cast<const TBaliza*>(&e);
     if (!itself) return;
-    file = e.GetPersistentElem(), list = e.GetPadre();
+    file = e.GetPersistentElem(), list = e.GetPadre(), present = &e;
     number = NumberOfElement(&e);
     waypoint = CopyOf(*itself);
 }
@@ -57,12 +57,15 @@ void MovedWaypoints::Cut(TElementoGPS& e) {
 }
 
 void MovedWaypoints::Pasted(size_t which, TElementoGPS& as) {
-    if (which < cut_.size()) Arrived(cut_[which], as);
+    if (which >= cut_.size()) return;
+    Arrived(cut_[which], as);
+    cut_[which].present = &as;
 }
 
-TElementoGPS* MovedWaypoints::Refused(size_t which) {
-    if (which >= cut_.size()) return nullptr;
-    TElementoGPS* const list = std::exchange(cut_[which].list, {});
+TElementoGPS* MovedWaypoints::Refused(size_t which) const {
+    const auto isOpen = [this](const TElementoGPS* e) { return e && e->padre && view_.Verifica_Objeto(e); };
+    if (which >= cut_.size() || isOpen(cut_[which].present)) return nullptr;
+    TElementoGPS* const list = cut_[which].list;
     return list && view_.Verifica_Objeto(list) ? list : nullptr;
 }
 

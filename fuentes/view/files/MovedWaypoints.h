@@ -24,7 +24,7 @@ public:
     struct Leaving {
         explicit Leaving(TElementoGPS& e);
 
-        RefElemento file, list;
+        RefElemento file, list, present;  // the last one: itself, or what was pasted for it
         ElementNumber number = 0;
         std::unique_ptr<TBaliza> waypoint;  // as it was there
     };
@@ -32,8 +32,8 @@ public:
 
     void Cut(TElementoGPS& e);                    // one, or several; call it while they are in their file
     void Pasted(size_t which, TElementoGPS& as);  // of what was cut last
-    // ... that isn't taken where it was pasted: the list that it goes back to, once. Null: there is none.
-    TElementoGPS* Refused(size_t which);
+    // ... that isn't taken where it was pasted: the list that it goes back to. Null: it is somewhere.
+    TElementoGPS* Refused(size_t which) const;
     void Copied();  // something else is pasted next
 
     void Settle();   // forgets those whose new file was saved or closed
