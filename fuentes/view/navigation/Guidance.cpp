@@ -354,7 +354,7 @@ bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
 
 // Who is on a track already goes on along it from there; so does who slept beside it, far from its start.
 bool StandsOn(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
-    constexpr double kFarthest = 500, kOfWayToStart = 0.1;
+    constexpr double kFarthest = 1000, kOfWayToStart = 0.1;
     Mobile* const mobile = SelectedMobile(view);
     const auto* const track = dynamic_cast<const TVolGPS*>(&line);
     if (!track || !mobile || !mobile->Posicion_Ok()) return false;
