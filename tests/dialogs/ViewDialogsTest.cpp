@@ -145,6 +145,13 @@ TEST_F(ViewDialogs, WhatIsCutButRefusedWhereItIsPastedIsBackInItsList) {
     view->Ejecuta_Comanda(CMD_Undo);
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(places.Numero(), 2);
+    // One's own list has it all on the disk, whatever becomes of the file that it is pasted into.
+    places.Anyade().Coord = places[0].Coord;
+    places.TeModifique(), places.bits.autoguardar = true;
+    view->Ejecuta_Comanda_Obj(CMD_Cut, &places);
+    view->Clear_All_b(false);
+    ASSERT_TRUE(view->Abre_Archivo((folder + "places.gpx").c_str()));
+    EXPECT_EQ(view->Busca_Elemento_GPS_nom((folder + "places.gpx").c_str())->Numero(), 3);
     view->Clear_All_b(false);
 }
 

@@ -387,6 +387,8 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TEl
     turn.pos = parent.Indice_Subobjeto(&source);
     InFront order(parent, source, target);
     const MovedWaypoints::Leaving leaving(source);
+    // One's own list saves itself, whatever becomes of the file that it goes into.
+    if (source.bits.autoguardar && MainView()) MainView()->Guarda_Elementos_autoguardar();
     std::optional<CompleteEdit> ofMap, ofHyperMap;
     if (data && !pushed) ofMap.emplace(data->undo, source), ofHyperMap.emplace(data->undo, target);
     if (!parent.Saca_Hijo(source)) {

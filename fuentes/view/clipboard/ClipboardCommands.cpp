@@ -109,6 +109,7 @@ void Click_Command_Edit_Cut(CommandCall& call) {
         call.view.Tool<MovedWaypoints>().Copied();
         return RemoveMarkedPart(call.view, *e);
     }
+    if (e->bits.autoguardar) call.view.Guarda_Elementos_autoguardar();  // it may be pasted into another file
     call.view.Tool<MovedWaypoints>().Cut(*e);
     call.view.Elimina_Objeto(*e);
 }
