@@ -331,8 +331,9 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
     for (int i = 0; i < 15; i++) track->puntos[i].Temps = track->puntos[15].Temps;
     track->TeModifique();
     const int before = track->NumeroPuntos();
-    for (const auto& [point, mark] : {std::pair{5, CMD_SelectionBeginsHere}, {8, CMD_SelectionEndsHere}})
-        RunAt(point, mark);
+    // A second one behind the first leaves that out.
+    for (const int start : {1, 5})
+        RunAt(start, CMD_SelectionBeginsHere), RunAt(start + 3, CMD_SelectionEndsHere);
     Run(CMD_DeleteSelection);
     EXPECT_EQ(track->NumeroPuntos(), before - 4);
 }

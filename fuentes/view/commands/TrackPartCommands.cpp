@@ -139,14 +139,19 @@ CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
     return PointRow(id, [isStart](CommandCall& call, TVolGPS& track, int point) {
         TIntervalSubtrack& stretch = call.view.Tool<TIntervalSubtrack>();
         const bool byDistance = track.IsMarkedByDistance();
-        if (stretch.Es_NULL() || stretch.by_distance != byDistance) {
+        const auto time = track.Temps_Punt_UTC(point);
+        const double distance = track.Distancia_Total_Hasta(point);
+        // Beyond the other mark a new stretch begins: to the track's end, or from its start.
+        const bool isBeyond =
+            byDistance ? (isStart ? distance > stretch.end_distance : distance < stretch.start_distance)
+                       : (isStart ? time > stretch.time.fin : time < stretch.time.ini);
+        if (stretch.Es_NULL() || stretch.by_distance != byDistance || isBeyond) {
             stretch = {{}, byDistance, 0, track.Distancia_Total()};
             stretch.time.ini = track.Hora__Salida();
             stretch.time.fin = track.Hora__Llegada();
         }
-        (isStart ? stretch.time.ini : stretch.time.fin) = track.Temps_Punt_UTC(point);
-        (isStart ? stretch.start_distance : stretch.end_distance) = track.Distancia_Total_Hasta(point);
-        stretch.Normalizate();
+        (isStart ? stretch.time.ini : stretch.time.fin) = time;
+        (isStart ? stretch.start_distance : stretch.end_distance) = distance;
         if (call.view.Window().onSubtrackChanged) call.view.Window().onSubtrackChanged();
         call.view.InvalidateAll();
     });
