@@ -291,8 +291,12 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
 // Whether one is of the street that was typed. One that has the number as well comes first: of neighbouring
 // maps that both know the street, one may lack the house.
 bool PutMeantFirst(std::vector<TGeoCode>& found, const TGeoCode& typed) {
+    const auto isTyped = [&](const DString& street) {
+        using addressindex::WithoutParticles;
+        return WithoutParticles(FoldedName(street)) == WithoutParticles(FoldedName(typed.street));
+    };
     const auto isMeant = [&](const TGeoCode& address) {
-        return SameName(address.street, typed.street) || SameName(address.street_short, typed.street);
+        return isTyped(address.street) || isTyped(address.street_short);
     };
     std::ranges::stable_partition(found, [&](const TGeoCode& address) {
         return typed.streetnum > 0 && address.streetnum == typed.streetnum && isMeant(address);

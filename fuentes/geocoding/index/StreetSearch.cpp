@@ -281,7 +281,8 @@ int AddressSearch::FindHouseInNamesakes(int town) {
 }
 
 int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
-    const std::string typed = Folded(query_.street.View());
+    const auto nameOf = [this](const DString& street) { return WithoutParticles(Folded(street.View())); };
+    const std::string typed = nameOf(query_.street);
     AreaTable& areas = tables_.Areas();
     std::set<int> asked;
     const double farthest = flags_ & SEARCH_FarStreets ? kWholeEarth : kReach;
@@ -295,7 +296,7 @@ int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     }
     const auto keepWhere = [&](auto matches) {  // if there are any
         const auto differs = [&](const TGeoCode& street) {
-            return !matches(Folded(street.street.View())) && !matches(Folded(street.street_short.View()));
+            return !matches(nameOf(street.street)) && !matches(nameOf(street.street_short));
         };
         if (!std::ranges::all_of(found, differs)) std::erase_if(found, differs);
     };
