@@ -144,6 +144,10 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     Paint("off the track");
     Go({-1000, 700});
     EXPECT_EQ(alerts->rest, "nm (Maximum: 0.027 nm)");
+    for (const double away : {850, 851, 852}) {
+        Stand({-away, 700});
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, away + 1300, 5);
+    }
 
     Go({0, 1000}), Go({900, 1000});
     EXPECT_EQ(Told("reached your goal"), 0);

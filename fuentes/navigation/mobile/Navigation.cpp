@@ -41,6 +41,12 @@ unsigned short SearchProjection() {
     return kHandle;
 }
 
+// In that projection, which stretches what lies far from the equator.
+float MetreAt(const TPuntoCoord& place) {
+    constexpr double kNearPole = 0.01;
+    return float(1 / std::max(std::cos(place.Lat() * M_PI / 180), kNearPole));
+}
+
 TBalizasBase& WaypointsOf(const TTrackRutaBase& line) { return *line.waypoint_holder; }
 
 double OffRouteDistance(TControlFlota& fleet) {
@@ -347,7 +353,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const double away = std::exchange(Dist_A_Ruta, -1);
     const bool near = away >= 0 && away <= kNearRadius;
     const bool hasBegun = Indice_Ruta >= 0;
-    const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
+    const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0 || away > kWideRadius);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const bool keepsStop = awaitsRoads && hasBegun && !line.EsTrack();  // a later leg may be nearer
     const int window = !mayLookAhead || keepsStop ? kThisLeg : widest || !hasBegun ? kWholeLine : kThreeLegs;
@@ -391,9 +397,10 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
                          progress.nearest, SearchProjection(),
                          Itinerario || (line.EsRutaOnRoad() && (IsOnRoad() || Navegacion_Ruteada)),
                          progress.bearing, window,
-                         near     ? kNearRadius
-                         : widest ? kWidestRadius
-                                  : kWideRadius,
+                         (near     ? kNearRadius
+                          : widest ? kWidestRadius
+                                   : kWideRadius) *
+                             MetreAt(progress.position),
                          skip);
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
     if (!hasBegun && !skip && progress.onLine && !IsOnRoad() &&
