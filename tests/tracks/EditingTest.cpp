@@ -1,6 +1,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/TrackCache.h"
@@ -446,6 +447,20 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
         EXPECT_EQ(walk.puntos[0].Temps.segs, kNoon + std::min(later, 0.0));
         EXPECT_STREQ(walk.comentarios, later > 0 ? "Sun\nRain" : "Rain\nSun");
     }
+}
+
+TEST_F(Editing, ADroppedRecordingOfAnEarlierDayMayGoOnWhereTheTrackEnds) {
+    for (const int answer : {ANSWER_Yes, ANSWER_No}) {
+        TVolGPS walk, next;
+        FillStraight(walk, 4), FillStraight(next, 4, 100, 300, -86400);
+        ElemsIO.SetCallbackMessageBox([=](auto...) { return answer; });
+        TParamsInsertaHijo where;
+        DString message;
+        ASSERT_TRUE(walk.Inserta_Hijo(next, where, message));
+        EXPECT_EQ(Shape(walk), answer == ANSWER_Yes ? "S3 4 5 6|S0 1 2 3" : "S0 1 2 3|S3 4 5 6");
+        EXPECT_GE(walk.puntos[4].Temps, walk.puntos[3].Temps);
+    }
+    ElemsIO.SetCallbackMessageBox({});
 }
 
 TEST_F(Editing, ADroppedRecordingGoesWhereItsTimesFit) {

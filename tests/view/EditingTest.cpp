@@ -331,9 +331,9 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
     for (int i = 0; i < 15; i++) track->puntos[i].Temps = track->puntos[15].Temps;
     track->TeModifique();
     const int before = track->NumeroPuntos();
-    // A second one behind the first leaves that out.
-    for (const int start : {1, 5})
-        RunAt(start, CMD_SelectionBeginsHere), RunAt(start + 3, CMD_SelectionEndsHere);
+    // A second one behind the first leaves that out, and either may be marked from its end.
+    for (const int start : {4, 8})
+        RunAt(start, CMD_SelectionBeginsHere), RunAt(start - 3, CMD_SelectionEndsHere);
     Run(CMD_DeleteSelection);
     EXPECT_EQ(track->NumeroPuntos(), before - 4);
 }

@@ -6,6 +6,7 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
@@ -114,10 +115,25 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
+// By their places the later one comes first, as in a plan made of pieces of old tours.
+bool MeetAgainstTime(const TVolGPS& track, const TVolGPS& other) {
+    constexpr double kSamePlace = 150;  // metres
+    const bool inOrder = track.puntos.TimeAt(0) <= other.puntos.TimeAt(0);
+    const PointBlock &first = (inOrder ? track : other).puntos, &second = (inOrder ? other : track).puntos;
+    return Distancia(second.Last().Coord, first[0].Coord) < kSamePlace &&
+           Distancia(first.Last().Coord, second[0].Coord) > kSamePlace;
+}
+
+bool WantsOrderOfTimes() {
+    // "Join the tracks in the order of their times?..."
+    return ElemsIO.MessageBoxIO(PtrIdiomaDef->Vuelos[21907], PtrIdiomaDef->ProgramName(),
+                                MB_YesNo | MB_Question) == ANSWER_Yes;
+}
+
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
-    if (IsRecorded(track) && IsRecorded(other))
+    if (IsRecorded(track) && IsRecorded(other) && (!MeetAgainstTime(track, other) || WantsOrderOfTimes()))
         return AddRecording(track, other), SettleLinks(track, track), true;
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);

@@ -141,17 +141,18 @@ CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
         const bool byDistance = track.IsMarkedByDistance();
         const auto time = track.Temps_Punt_UTC(point);
         const double distance = track.Distancia_Total_Hasta(point);
-        // Beyond the other mark a new stretch begins: to the track's end, or from its start.
-        const bool isBeyond =
-            byDistance ? (isStart ? distance > stretch.end_distance : distance < stretch.start_distance)
-                       : (isStart ? time > stretch.time.fin : time < stretch.time.ini);
-        if (stretch.Es_NULL() || stretch.by_distance != byDistance || isBeyond) {
+        // Behind the end another stretch begins. Who marks against the track's direction ends before the
+        // start.
+        const bool isNext =
+            isStart && (byDistance ? distance > stretch.end_distance : time > stretch.time.fin);
+        if (stretch.Es_NULL() || stretch.by_distance != byDistance || isNext) {
             stretch = {{}, byDistance, 0, track.Distancia_Total()};
             stretch.time.ini = track.Hora__Salida();
             stretch.time.fin = track.Hora__Llegada();
         }
         (isStart ? stretch.time.ini : stretch.time.fin) = time;
         (isStart ? stretch.start_distance : stretch.end_distance) = distance;
+        stretch.Normalizate();
         if (call.view.Window().onSubtrackChanged) call.view.Window().onSubtrackChanged();
         call.view.InvalidateAll();
     });
