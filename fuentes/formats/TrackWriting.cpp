@@ -219,21 +219,39 @@ bool Continue(TVolGPS& track, bool atFirst, DString& error) {
     return true;
 }
 
+// The time of a point as its file has it, or just before.
+double TimeInFile(const TVolGPS& track, const TPuntVol& point) {
+    constexpr double kRounding = 0.06;  // but for IGC's whole seconds
+    const double time = point.Temps;
+    return track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
+}
+
+// As the user has named and described them since. Thinning leaves their points alone.
+void TakePlaces(TVolGPS& track, int end, TVolGPS& stored) {
+    for (int i = 0, k = 0; i < end; i++) {
+        TPuntVol& point = track.puntos[i];
+        if (!StoredWaypoint(point)) continue;
+        while (k < stored.NumeroPuntos() && stored.puntos[k].Temps < TimeInFile(track, point)) k++;
+        if (k == stored.NumeroPuntos()) return;
+        stored.puntos[k].QuitaContenedor();
+        TPuntVol::MueveContenedor(point, stored.puntos[k]);
+    }
+}
+
 // The track, led by the older points that only its file still has: those before the first that thinning has
 // left alone.
 bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
-    constexpr double kRounding = 0.06;  // of the times in files, but for IGC's whole seconds
     TVolGPS stored;
     DString note;
     if (!stored.Lee(track.nombre, note, nullptr)) return Fail(error, note);
     const int first = std::clamp(track.reduccion_ini + 1, 0, track.NumeroPuntos() - 1);
-    const double time = track.puntos[first].Temps;
-    const double start = track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
+    const double start = TimeInFile(track, track.puntos[first]);
     int older = stored.NumeroPuntos();
     while (older > 0 && stored.puntos[older - 1].Temps >= start) older--;
     stored.puntos.ReduceElementosA(older);
     TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
     track.Clonate(cloning);
+    TakePlaces(whole, first, stored);
     whole.ClearWaypoints();
     whole.puntos.EraseIf([=](int i) { return i < first; });  // which leave no gap or section to the next
     whole.puntos.Splice(0, stored.puntos);
@@ -329,8 +347,7 @@ bool SaveThinned(const Request& r) {
     if (r.name.es_extension(track.nombre.extension()))
         return TFitxUtils::Copy(track.nombre, r.name, r.error, true);
     TVolGPS whole;
-    DString note;
-    if (!whole.Lee(track.nombre, note, r.monitor)) return Fail(r.error, note);
+    if (!Complete(track, whole, r.error)) return false;
     if (!whole.GravateComo(r.name, r.error, r.monitor, r.options)) return false;
     if (r.name.es_extension("TRK")) track.pos_resumen = whole.pos_resumen;
     return true;

@@ -335,6 +335,26 @@ TEST_F(MovingMap, ATripSavesItselfUntilItsEnd) {
     EXPECT_FALSE(view->Busca_Elemento_GPS_nom(file));
 }
 
+TEST_F(MovingMap, WhatTheFileOfATripHasNoRoomForIsUnsavedAtItsEnd) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    for (const bool isDescribed : {false, true}) {
+        Go(here + Spot(0, 50));
+        Run(CMD_RoadbookPointAtMyPosition);
+        TBalizasBase& marks = *Recording().waypoint_holder;
+        ASSERT_TRUE(marks.Numero());
+        if (isDescribed) {
+            marks[marks.Numero() - 1].SetSubString(TBaliza::Description, "Rocks, keep north");
+            marks[marks.Numero() - 1].TeModifique();
+        }
+        Go(here + Spot(0, 50));
+        Run(CMD_RecordTrip);
+        Run(CMD_StopRecording);
+        EXPECT_EQ(Recording().Modificado(), isDescribed);
+        Run(CMD_RecordTrip);
+    }
+}
+
 TEST_F(MovingMap, ATripThatRestsCanBeSavedElsewhereAndEndsThere) {
     const auto isOffered = [&] {
         TVectorComandas menu;

@@ -8,6 +8,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
@@ -329,6 +330,8 @@ bool TDatosMovilMovingMap::Save(TVolGPS& track) {
     const int keep = Config->TiempoReal.ViewTrackRecordingPoints + kSparePoints;
     const bool saved = Registro.EsVarnoGPS_Ulsen() ? track.GravateI(error, nullptr)
                                                    : track.GravateAppendReduciendo(error, keep);
+    // What its file has no room for, as the description of a place, is asked about when it is closed.
+    if (saved && LostInFile(track, track.nombre).strlen()) track.MarkModified();
     Hora_Grabado = UtcNow();
     if (IsOwnReceiver()) fleet.SaveTotals();
 
