@@ -260,11 +260,6 @@ std::vector<TGeoCode> ReadBothWays(const DString& text, std::vector<TGeoCode> (*
     std::vector<TGeoCode> readings = read(text);
     if (const DString other = WithCommas(text); other.strchr(',') >= 0 && other != text)
         for (const TGeoCode& reading : read(other)) readings.push_back(reading);
-    // "Mill Lane 9" isn't in the town whose postcode begins so.
-    std::erase_if(readings, [](const TGeoCode& reading) {
-        const std::string town(reading.city.View());
-        return town.size() < kShortestPostcode && IsHouseNumber(town);
-    });
     AddWithLongPostcodes(readings);
     return readings;
 }

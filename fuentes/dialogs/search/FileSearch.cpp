@@ -315,6 +315,11 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
         for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here))
             readings.push_back(nearby);
     std::vector<TGeoCode> found;
+    // "Mill Lane 9" isn't in the town whose postcode begins so.
+    std::erase_if(readings, [](const TGeoCode& reading) {
+        constexpr int kShortestPostcode = 4;
+        return reading.city.strlen() < kShortestPostcode && Disdigit(*reading.city.c_str());
+    });
     for (const TGeoCode& reading : readings) {
         found = AddressesLike(document, reading, how);
         if (found.empty()) continue;

@@ -314,14 +314,15 @@ void TFrame_Graficas_2011B::PointAt(const TPointIG& p) {
     view_->Tool<StatusTexts>().Actu_Barras_Status();
 }
 
-// False: there is no point.
+// False: there is no point, and what the panels show stays selected.
 bool TFrame_Graficas_2011B::SelectAt(const TPointIG& p) {
     const TPuntoGraf point = model.findPuntoCoords(p.x, p.y, true);
     TElementoGPS* const element = LivingParent(point);
     chosen_ = p;
+    if (!element) return false;
     model.setSelectedObj(element, point.position);
     if (view_) view_->SetObjetoSeleccionado(element, point.position, true);
-    return element;
+    return true;
 }
 
 void TFrame_Graficas_2011B::ClickOn(TVarnoCharts::Area area) {

@@ -56,7 +56,9 @@ TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pix
     };
     view.Verifica_Objetos_SenySelec();
     const CommandCall call{.view = view, .id = {}, .element = view.Datos().selected};
-    const auto selected = std::ranges::find(tracks, TrackOf(call));
+    auto selected = std::ranges::find(tracks, TrackOf(call));
+    if (selected != tracks.end())  // it is on top of all
+        std::rotate(tracks.begin(), selected, selected + 1), selected = tracks.begin();
     if (selected != tracks.end() && LiesOnMark(**selected, view.idc, pixel, PointOf(call)))
         return point = PointOf(call), *selected;
     if (TVolGPS* const track = pinned(false)) return track;
