@@ -449,17 +449,32 @@ TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
     }
 }
 
-TEST_F(Editing, ADroppedRecordingOfAnEarlierDayMayGoOnWhereTheTrackEnds) {
-    for (const int answer : {ANSWER_Yes, ANSWER_No}) {
-        TVolGPS walk, next;
-        FillStraight(walk, 4), FillStraight(next, 4, 100, 300, -86400);
-        ElemsIO.SetCallbackMessageBox([=](auto...) { return answer; });
-        TParamsInsertaHijo where;
-        DString message;
-        ASSERT_TRUE(walk.Inserta_Hijo(next, where, message));
-        EXPECT_EQ(Shape(walk), answer == ANSWER_Yes ? "S3 4 5 6|S0 1 2 3" : "S0 1 2 3|S3 4 5 6");
-        EXPECT_GE(walk.puntos[4].Temps, walk.puntos[3].Temps);
-    }
+TEST_F(Editing, ADroppedRecordingOfAnotherDayMayGoOnWhereTheTrackEnds) {
+    constexpr double kDay = 86400;
+    const struct {
+        double place, time, ends;  // of the piece, and when the track's second half was walked
+        const char *byTime, *byPlace;
+    } cases[] = {{400, -kDay, 0, "S4 5 6 7|S0 1 2 3 4", "S0 1 2 3 4|S4 5 6 7"},
+                 {400, kDay, 2 * kDay, "S0 1|S4 5 6 7|S2 3 4", "S0 1 2 3 4|S4 5 6 7"},
+                 {400, 10, 0, nullptr, "S0 1 2 3 4|S4 5 6 7"},  // a copy
+                 {700, -kDay, 0, "S7 8 9 10|S0 1 2 3 4", nullptr}};
+    int answer = 0;
+    ElemsIO.SetCallbackMessageBox([&](auto...) { return answer; });
+    for (const auto& c : cases)
+        for (const int chosen : {ANSWER_Yes, ANSWER_No}) {
+            answer = chosen;
+            TVolGPS walk, piece;
+            FillStraight(walk, 5), FillStraight(piece, 4, 100, c.place, c.time);
+            for (int i = 2; i < 5; i++) walk.puntos[i].Temps += c.ends;
+            walk.TeModifique();
+            TParamsInsertaHijo where;
+            DString message;
+            ASSERT_TRUE(walk.Inserta_Hijo(piece, where, message));
+            const bool byTime = !c.byPlace || (c.byTime && answer == ANSWER_Yes);
+            EXPECT_EQ(Shape(walk), byTime ? c.byTime : c.byPlace);
+            for (int i = 1; i < walk.NumeroPuntos(); i++)
+                EXPECT_GE(walk.puntos[i].Temps, walk.puntos[i - 1].Temps) << Shape(walk) << i;
+        }
     ElemsIO.SetCallbackMessageBox({});
 }
 

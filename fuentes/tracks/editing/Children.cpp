@@ -115,16 +115,22 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
-// By their places the later one comes first, as in a plan made of pieces of old tours.
-bool MeetAgainstTime(const TVolGPS& track, const TVolGPS& other) {
-    constexpr double kSamePlace = 150;  // metres
-    const bool inOrder = track.puntos.TimeAt(0) <= other.puntos.TimeAt(0);
-    const PointBlock &first = (inOrder ? track : other).puntos, &second = (inOrder ? other : track).puntos;
-    return Distancia(second.Last().Coord, first[0].Coord) < kSamePlace &&
-           Distancia(first.Last().Coord, second[0].Coord) > kSamePlace;
-}
-
-bool WantsOrderOfTimes() {
+// Those of one outing do, but for copies. Pieces of old tours may make a new one: where they meet otherwise
+// the user is asked.
+bool GoByTheirTimes(const TVolGPS& track, const TVolGPS& other) {
+    constexpr double kSamePlace = 150, kLongestPause = 43200;  // metres, seconds
+    const PointBlock &own = track.puntos, &its = other.puntos;
+    const double start = its.TimeAt(0), end = its.TimeOf(its.Last());
+    int next = 0;
+    while (next < own.Numero() && own.TimeAt(next) <= start) next++;
+    const bool isLast = next == own.Numero();
+    const double before = next ? start - own.TimeAt(next - 1) : HUGE_VAL,
+                 after = isLast ? HUGE_VAL : own.TimeAt(next) - end;
+    if (after < 0) return false;
+    if (std::min(before, after) < kLongestPause) return true;
+    const bool follows = Distancia(own.Last().Coord, its[0].Coord) < kSamePlace,
+               leads = Distancia(its.Last().Coord, own[0].Coord) < kSamePlace;
+    if (isLast ? follows || !leads : !follows) return true;
     // "Join the tracks in the order of their times?..."
     return ElemsIO.MessageBoxIO(PtrIdiomaDef->Vuelos[21907], PtrIdiomaDef->ProgramName(),
                                 MB_YesNo | MB_Question) == ANSWER_Yes;
@@ -133,7 +139,7 @@ bool WantsOrderOfTimes() {
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
-    if (IsRecorded(track) && IsRecorded(other) && (!MeetAgainstTime(track, other) || WantsOrderOfTimes()))
+    if (IsRecorded(track) && IsRecorded(other) && GoByTheirTimes(track, other))
         return AddRecording(track, other), SettleLinks(track, track), true;
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
