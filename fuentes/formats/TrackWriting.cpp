@@ -226,15 +226,17 @@ double TimeInFile(const TVolGPS& track, const TPuntVol& point) {
     return track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
 }
 
-// As the user has named and described them since. Thinning leaves their points alone.
-void TakePlaces(TVolGPS& track, int end, TVolGPS& stored) {
+// Places and sections as the user has named and described them since. Thinning leaves their points alone.
+void TakeNotes(TVolGPS& track, int end, TVolGPS& stored) {
     for (int i = 0, k = 0; i < end; i++) {
         TPuntVol& point = track.puntos[i];
-        if (!StoredWaypoint(point)) continue;
+        const bool isPlace = StoredWaypoint(point);
+        if (!isPlace && !point.DatosTramo()) continue;
         while (k < stored.NumeroPuntos() && stored.puntos[k].Temps < TimeInFile(track, point)) k++;
         if (k == stored.NumeroPuntos()) return;
-        stored.puntos[k].QuitaContenedor();
-        TPuntVol::MueveContenedor(point, stored.puntos[k]);
+        TPuntVol& its = stored.puntos[k];
+        if (point.DatosTramo()) its.SetSectionData(std::make_unique<TDatosTramoTrack>(*point.DatosTramo()));
+        if (isPlace) its.QuitaContenedor(), TPuntVol::MueveContenedor(point, its);
     }
 }
 
@@ -251,7 +253,7 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     stored.puntos.ReduceElementosA(older);
     TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
     track.Clonate(cloning);
-    TakePlaces(whole, first, stored);
+    TakeNotes(whole, first, stored);
     whole.ClearWaypoints();
     whole.puntos.EraseIf([=](int i) { return i < first; });  // which leave no gap or section to the next
     whole.puntos.Splice(0, stored.puntos);

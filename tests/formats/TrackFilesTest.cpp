@@ -7,6 +7,7 @@
 #include "formats/TrackAltitudes.h"
 #include "formats/TrackContent.h"
 #include "formats/TrackNames.h"
+#include "formats/TrackPoints.h"
 #include "formats/WithFormats.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -296,10 +297,16 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
             TPuntVol point = Point(At(i % 2 * 10, i * 20), 42000 + i, float(100 + i / 3 % 2 * 40));
             point.Estado.joined = i != 300 && i != 1450;
             live.Anyade_Punto_Temps_cp(point, 0);
+            if (i == 200) live.Crea_PuntoRoadbook(i), live.puntos[i].CreateSectionData();
             if (i % 50 != 49 && i != 0) continue;
             ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
         }
         EXPECT_LT(live.NumeroPuntos(), 700);
+        const auto noted = std::ranges::find_if(
+            live.puntos, [](const TPuntVol& p) { return StoredWaypoint(p) && p.DatosTramo(); });
+        ASSERT_TRUE(noted != live.puntos.end());
+        noted->Baliza()->SetSubString(TBaliza::Description, "NW 18 kt");
+        noted->DatosTramo()->Nombre = "Way back";
         const auto whole = Open(live.nombre);
         EXPECT_EQ(Error(), "");
         ASSERT_EQ(whole->NumeroPuntos(), 1500);
@@ -322,6 +329,8 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
         live.nombre = files / ("live." + extension);
         TakeBackThinned(live);
         ASSERT_EQ(live.NumeroPuntos(), 1500);
+        EXPECT_STREQ(live.puntos[200].Baliza()->GetSubString(TBaliza::Description), "NW 18 kt");
+        EXPECT_STREQ(live.puntos[200].DatosTramo()->Nombre, "Way back");
         live.RemovePoints([](int i) { return i < 400; });
         live.TeModifique();
         ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
