@@ -452,9 +452,7 @@ TEST_F(MovedData, IsNotPutElsewhereWhenItLiesTooFarFromTheTrack) {
     EXPECT_EQ(camps.Numero(), 2);
     Cut(camps[1]);
     Paste(track);
-    EXPECT_EQ(camps.Numero(), 1);
-    Paste(camps);  // it can still go where there is place for it
-    EXPECT_EQ(camps.Numero(), 2);
+    EXPECT_EQ(camps.Numero(), 2);  // it is back
     EXPECT_EQ(document->Balizas().Numero(), 1);
     const auto told = testing::HasSubstr("no free point");
     EXPECT_THAT(messages, testing::ElementsAre(told, told));

@@ -220,7 +220,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
             pasted[i]->Nom__Elemento(name);
             TElementoGPS* const child =
                 Click_Command_Edit_Paste_2(view, *target, position, pasted[i], isLater, refusal);
-            isLater |= child != nullptr;
+            if (child) isLater = true, pasted[i].reset();  // what was converted or merged
             if (refusal.strlen()) refusals << name << ": " << refusal << "\r\n";
             TElementoGPS* const former = child || !isOwn ? nullptr : view.Tool<MovedWaypoints>().Refused(i);
             TElementoGPS* const back = former ? Insert(view, *former, -1, pasted[i], isLater) : nullptr;

@@ -108,11 +108,14 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
     if (view_.Tool<TRectSelector>().LButtonDown(camera, p)) return;
     const bool consumed = editor.lines && editor.Press(p);
     if (camera.default_mode == TZoomScrolls::NONE) {
-        // Several stay selected while the map is moved.
-        if (!Measuring(view_) && !editor.lines && view_.Datos().selection.Numero() < 2)
-            view_.SetFocus_Objeto_Coords(p, false);
         long long part = -1;
-        TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
+        TElementoGPS* hit = view_.Busca_Objeto_en(p, part);
+        // What is selected stays so while the map is moved.
+        const bool mayPan = view_.Estado() == VIEW_Normal && IsGround(hit);
+        if (!Measuring(view_) && !editor.lines && view_.Datos().selection.Numero() < 2 && !mayPan) {
+            view_.SetFocus_Objeto_Coords(p, false);
+            hit = view_.Busca_Objeto_en(p, part);
+        }
         pendingPan = !consumed && (Measuring(view_) || IsGround(hit));
         auto* const waypoint = dynamic_cast<TBaliza*>(hit);
         onWaypoint_ = waypoint && view_.Estado() == VIEW_Normal && MovesOnMap(*waypoint);
