@@ -353,6 +353,25 @@ TEST_F(MovingMap, WhatTheFileOfATripHasNoRoomForIsUnsavedAtItsEnd) {
         EXPECT_EQ(Recording().Modificado(), isDescribed);
         Run(CMD_RecordTrip);
     }
+
+    // Also over a log-out in its middle.
+    Go(here + Spot(0, 50));
+    Run(CMD_RoadbookPointAtMyPosition);
+    TBalizasBase& marks = *Recording().waypoint_holder;
+    marks[marks.Numero() - 1].SetSubString(TBaliza::Description, "Reef 2");
+    marks[marks.Numero() - 1].TeModifique();
+    const int points = Recording().NumeroPuntos();
+    const TStringNomFitx file = Recording().nombre;
+    KeepUnsavedChanges(*view);
+    Start();
+    PutBackUnsavedChanges(*view);
+    const auto* const trip = dynamic_cast<TVolGPS*>(view->Busca_Elemento_GPS_nom(file));
+    ASSERT_TRUE(trip);
+    EXPECT_NEAR(trip->NumeroPuntos(), points, 1);
+    DString texts;
+    for (const TBaliza& mark : *trip->waypoint_holder)
+        texts << mark.GetSubString(TBaliza::Description) << ";";
+    EXPECT_GE(texts.strstr("Reef 2"), 0) << texts.c_str();
 }
 
 TEST_F(MovingMap, ATripThatRestsCanBeSavedElsewhereAndEndsThere) {

@@ -131,7 +131,8 @@ TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
 bool NeedsCopy(TElementoGPS& e) {
     if (e.Tipo() == OBJ_ElementSet || e.Tipo() == OBJ_Photo || DrawnOn(e) || PutTogether(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
-    if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
+    if (TDatosMovilMovingMap* const recorder = RecorderOf(e))
+        return !recorder->SaveRecording() || e.Modificado();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
     return !track || !(track->en_vivo || track->Vuelo_De_Libro());
 }
