@@ -118,19 +118,25 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
 // Those of one outing do, but for copies. Pieces of old tours may make a new one: where they meet otherwise
 // the user is asked.
 bool GoByTheirTimes(const TVolGPS& track, const TVolGPS& other) {
-    constexpr double kSamePlace = 150, kLongestPause = 43200;  // metres, seconds
+    constexpr double kLongestPause = 43200, kClocksDiffer = 300;  // seconds
+    const auto meet = [](const TPuntVol& end, const TPuntVol& start) {
+        constexpr double kSamePlace = 150;  // metres
+        return Distancia(end.Coord, start.Coord) < kSamePlace;
+    };
     const PointBlock &own = track.puntos, &its = other.puntos;
-    const double start = its.TimeAt(0), end = its.TimeOf(its.Last());
+    const double start = its.TimeAt(0), end = its.TimeOf(its.Last()), ownEnd = own.TimeOf(own.Last());
     int next = 0;
     while (next < own.Numero() && own.TimeAt(next) <= start) next++;
     const bool isLast = next == own.Numero();
     const double before = next ? start - own.TimeAt(next - 1) : HUGE_VAL,
                  after = isLast ? HUGE_VAL : own.TimeAt(next) - end;
-    if (after < 0) return false;
-    if (std::min(before, after) < kLongestPause) return true;
-    const bool follows = Distancia(own.Last().Coord, its[0].Coord) < kSamePlace,
-               leads = Distancia(its.Last().Coord, own[0].Coord) < kSamePlace;
-    if (isLast ? follows || !leads : !follows) return true;
+    const double overlap = std::min(ownEnd, end) - std::max<double>(own.TimeAt(0), start);
+    if (after < 0) return overlap < std::min(kClocksDiffer, (end - start) / 2);
+    if (next && !isLast ? meet(own[next - 1], its[0]) || meet(its.Last(), own[next])
+                        : std::min(before, after) < kLongestPause)
+        return true;
+    const bool follows = meet(own.Last(), its[0]), leads = meet(its.Last(), own[0]);
+    if (isLast ? follows || !leads : leads || !follows) return true;
     // "Join the tracks in the order of their times?..."
     return ElemsIO.MessageBoxIO(PtrIdiomaDef->Vuelos[21907], PtrIdiomaDef->ProgramName(),
                                 MB_YesNo | MB_Question) == ANSWER_Yes;
