@@ -226,17 +226,29 @@ double TimeInFile(const TVolGPS& track, const TPuntVol& point) {
     return track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
 }
 
-// Places and sections as the user has named and described them since. Thinning leaves their points alone.
+// Places and sections as the user has them now. Thinning leaves their points alone.
 void TakeNotes(TVolGPS& track, int end, TVolGPS& stored) {
+    PointBlock& points = stored.puntos;
+    for (int k = 0; k < points.Numero(); k++) {
+        if (StoredWaypoint(points[k])) points[k].QuitaContenedor();
+        stored.CancelaCambioTramoTrackEn(k);
+    }
+    // A section starts with a copy of the point before.
+    const auto hasCopy = [&](int k) {
+        return k + 1 < points.Numero() && points[k + 1].Coord == points[k].Coord &&
+               points[k + 1].Temps.segs == points[k].Temps.segs;
+    };
     for (int i = 0, k = 0; i < end; i++) {
         TPuntVol& point = track.puntos[i];
         const bool isPlace = StoredWaypoint(point);
         if (!isPlace && !point.DatosTramo()) continue;
-        while (k < stored.NumeroPuntos() && stored.puntos[k].Temps < TimeInFile(track, point)) k++;
-        if (k == stored.NumeroPuntos()) return;
-        TPuntVol& its = stored.puntos[k];
-        if (point.DatosTramo()) its.SetSectionData(std::make_unique<TDatosTramoTrack>(*point.DatosTramo()));
-        if (isPlace) its.QuitaContenedor(), TPuntVol::MueveContenedor(point, its);
+        while (k < points.Numero() && points[k].Temps < TimeInFile(track, point)) k++;
+        if (k == points.Numero()) return;
+        if (point.DatosTramo()) {
+            if (hasCopy(k)) points[++k].Estado.joined = false;
+            points[k].SetSectionData(std::make_unique<TDatosTramoTrack>(*point.DatosTramo()));
+        }
+        if (isPlace) points[k].QuitaContenedor(), TPuntVol::MueveContenedor(point, points[k]);
     }
 }
 
@@ -246,8 +258,9 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     TVolGPS stored;
     DString note;
     if (!stored.Lee(track.nombre, note, nullptr)) return Fail(error, note);
-    const int first = std::clamp(track.reduccion_ini + 1, 0, track.NumeroPuntos() - 1);
+    int first = std::clamp(track.reduccion_ini + 1, 0, track.NumeroPuntos() - 1);
     const double start = TimeInFile(track, track.puntos[first]);
+    while (first > 0 && track.puntos[first - 1].Temps >= start) first--;
     int older = stored.NumeroPuntos();
     while (older > 0 && stored.puntos[older - 1].Temps >= start) older--;
     stored.puntos.ReduceElementosA(older);

@@ -11,8 +11,7 @@ namespace {
 using Words = std::vector<std::string>;
 
 constexpr std::string_view kCommas = "|;,\r\n";
-constexpr size_t kShortestPostcode = 4;  // digits
-constexpr size_t kMostWords = 10;        // that are tried as an address without commas
+constexpr size_t kMostWords = 10;  // that are tried as an address without commas
 
 Words Split(std::string_view text, std::string_view separators) {
     Words parts;

@@ -3,6 +3,8 @@
 
 #include "geocoding/TGeoCode.h"
 
+constexpr int kShortestPostcode = 4;  // digits
+
 // What somebody may mean who types an address on one line, the likeliest first.
 //
 // Commas part town, street and number in the order of ParseString, or street, number and town. Without commas

@@ -341,6 +341,36 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
     EXPECT_EQ(header.llegada_resumen.Segs1970(), kNoon + 43499);
 }
 
+TEST_F(TrackFiles, HoldPlacesAndSectionsOfAThinnedRecordingAsTheyAreNow) {
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        SCOPED_TRACE(extension);
+        TVolGPS live;
+        live.nombre = files / ("noted." + extension);
+        for (int i = 0; i < 1500; i++) {
+            live.Anyade_Punto_Temps_cp(Point(At(i % 2 * 10, i * 20), 42000 + i, 100), 0);
+            if (i == 200) live.Crea_PuntoRoadbook(i);
+            if (i == 400 || i == 500) live.Crea_Nuevo_Tramo(live.NumeroPuntos() - 1);
+            if (i % 50 != 49) continue;
+            ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
+        }
+        ASSERT_LT(live.NumeroPuntos(), 700);
+        std::vector<int> starts;
+        for (int i = 1; i < live.NumeroPuntos(); i++)
+            if (live.puntos[i].DatosTramo()) starts.push_back(i);
+        ASSERT_EQ(starts.size(), 2u);
+        live.puntos[starts[0]].DatosTramo()->Nombre = "Way back";
+        live.CancelaCambioTramoTrackEn(starts[1]);
+        for (TPuntVol& point : live.puntos)
+            if (StoredWaypoint(point)) point.QuitaContenedor();
+        live.TeModifique();
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
+        const auto whole = Open(live.nombre);
+        EXPECT_THAT(Breaks(*whole), ElementsAre(401));
+        EXPECT_STREQ(whole->puntos[401].DatosTramo()->Nombre, "Way back");
+        EXPECT_FALSE(StoredWaypoint(whole->puntos[200]));
+    }
+}
+
 TEST_F(TrackFiles, KeepTheLengthOfARecordingWithRests) {
     for (const std::string extension : {"trk", "gpx"}) {
         TVolGPS live;

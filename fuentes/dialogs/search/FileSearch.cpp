@@ -317,7 +317,6 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     std::vector<TGeoCode> found;
     // "Mill Lane 9" isn't in the town whose postcode begins so.
     std::erase_if(readings, [](const TGeoCode& reading) {
-        constexpr int kShortestPostcode = 4;
         return reading.city.strlen() < kShortestPostcode && Disdigit(*reading.city.c_str());
     });
     for (const TGeoCode& reading : readings) {

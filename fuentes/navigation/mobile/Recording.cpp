@@ -331,7 +331,7 @@ bool TDatosMovilMovingMap::Save(TVolGPS& track) {
     const bool saved = Registro.EsVarnoGPS_Ulsen() ? track.GravateI(error, nullptr)
                                                    : track.GravateAppendReduciendo(error, keep);
     // What its file has no room for, as the description of a place, is asked about when it is closed.
-    if (saved && LostInFile(track, track.nombre).strlen()) track.MarkModified();
+    if (saved && LostInFile(track, track.nombre).strlen()) track.bits.modificado = true;
     Hora_Grabado = UtcNow();
     if (IsOwnReceiver()) fleet.SaveTotals();
 

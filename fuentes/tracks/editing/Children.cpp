@@ -125,8 +125,7 @@ bool GoByTheirTimes(const TVolGPS& track, const TVolGPS& other) {
     };
     const PointBlock &own = track.puntos, &its = other.puntos;
     const double start = its.TimeAt(0), end = its.TimeOf(its.Last()), ownEnd = own.TimeOf(own.Last());
-    int next = 0;
-    while (next < own.Numero() && own.TimeAt(next) <= start) next++;
+    const int next = FirstAfter(own, start);
     const bool isLast = next == own.Numero();
     const double before = next ? start - own.TimeAt(next - 1) : HUGE_VAL,
                  after = isLast ? HUGE_VAL : own.TimeAt(next) - end;

@@ -227,10 +227,15 @@ void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end) {
 
 bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }
 
+int FirstAfter(const PointBlock& points, double time) {
+    int next = 0;
+    while (next < points.Numero() && points.TimeAt(next) <= time) next++;
+    return next;
+}
+
 // Before that point; -1: behind all, also when their times overlap.
 static int PlaceInTime(const PointBlock& points, const PointBlock& other) {
-    int next = 0;
-    while (next < points.Numero() && points.TimeAt(next) <= other.TimeAt(0)) next++;
+    const int next = FirstAfter(points, other.TimeAt(0));
     const bool fits = next < points.Numero() && other.TimeOf(other.Last()) <= points.TimeAt(next);
     return next == 0 || fits ? next : -1;
 }

@@ -4,6 +4,7 @@
 
 // What is done with several tracks, or makes something else of one.
 
+class PointBlock;
 class TMonitorProc;
 class TRuta;
 class TVolGPS;
@@ -16,6 +17,8 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
 // Whether its times tell when somebody was there: all points of a drawn track have that of its drawing, or
 // none.
 bool IsRecorded(const TVolGPS& track);
+
+int FirstAfter(const PointBlock& points, double time);  // the number of points: none
 
 // Of a planned track, whose times all follow from one speed; else 0. It looks no further than to the first
 // point that doesn't.
