@@ -515,6 +515,7 @@ struct BathMap : CountryMap {
             if (asked.city == name && (street || !asked.street.strlen())) {
                 auto* place = new TGeoCode(asked);
                 place->country = "UK", place->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
+                if (asked.streetnum == 9490) place->streetnum = 4;  // the nearest that it knows
                 return results.Anyade(place), 1;
             }
         return 0;
@@ -553,6 +554,8 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
           {"Mill Lane 4, 2. floor, Bath, UK", "UK  Bath  Mill Lane  4"},
           {"Mill Lane 4 Flat 2, Bath", "UK  Bath  Mill Lane  4"},
           {"9490 Bath", "UK  Bath (9490)"},
+          {"Mill Lane 9490 Bath", "UK  Bath (9490)  Mill Lane"},
+          {"Mill Lane 1462 Bath", "UK  Bath  Mill Lane  1462"},
           {"Old Lane 4 9490 Bath", "UK  Bath (9490)  Old Lane  4"},
           {"Bath, UK", "UK  Bath"},
           {"Pump Room, Bath, UK", "UK  Pump Room"},

@@ -304,6 +304,17 @@ bool PutMeantFirst(std::vector<TGeoCode>& found, const TGeoCode& typed) {
     return std::ranges::any_of(found, isMeant);
 }
 
+// "Mill Lane 1462 Wells": if the map knows that house, it is no postcode.
+std::vector<TGeoCode> HouseLikePostcode(TDatos_VarnoGPS& document, TGeoCode typed, int how,
+                                        std::vector<TGeoCode> streets) {
+    if (typed.streetnum > 0 || !typed.city.strlen()) return streets;
+    typed.streetnum = std::atoi(std::exchange(typed.postcode, {}).c_str());
+    if (typed.streetnum <= 0) return streets;
+    std::vector<TGeoCode> houses = AddressesLike(document, typed, how);
+    const bool isKnown = PutMeantFirst(houses, typed) && houses[0].streetnum == typed.streetnum;
+    return isKnown ? houses : streets;
+}
+
 // The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
 std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                        int how) {
@@ -322,7 +333,7 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     for (const TGeoCode& reading : readings) {
         found = AddressesLike(document, reading, how);
         if (found.empty()) continue;
-        if (PutMeantFirst(found, reading)) return found;
+        if (PutMeantFirst(found, reading)) return HouseLikePostcode(document, reading, how, found);
         break;  // only names that hold what was typed
     }
     std::vector<TGeoCode> villages;
