@@ -473,6 +473,8 @@ TEST_F(Coordinates, EachImportIsProposedOnTheDatumOfItsOwnGrid) {
         EXPECT_TRUE(projection.Proyeccion_a_Coords(file.edges.Centro(), place, datum));
         place.Convierte_Datum(datum, -1);
         EXPECT_LT(Distancia(place, bern), 10);
+        const DString next = Config->Coordenadas.Default_Projection.d_str();
+        EXPECT_FALSE(next.View().starts_with("1,"));  // nor are the degrees for the next scan
     }
 }
 

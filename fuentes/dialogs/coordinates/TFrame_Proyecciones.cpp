@@ -92,6 +92,7 @@ void TFrame_Proyecciones::DeclareControls() {
 
 void TFrame_Proyecciones::Init(TProyeccion& projection, int datum, bool withUnits) {
     projection_ = &projection;
+    ofImport_ = withUnits;
     DString error;
     if (projection.Es_NULL() && !(projection.Lee_IMP(Config->Coordenadas.Default_Projection, error) &&
                                   projection.Proyeccion_Publica(withUnits)))
@@ -221,6 +222,8 @@ bool TFrame_Proyecciones::Lee(int& datum, bool messages) {
         if (messages && error.strlen()) forms::ShowError(error);
         return false;
     }
+    // The degrees of a table say nothing of the next scan, which two of them don't turn.
+    if (ofImport_ && projection_->Get_Proyeccion() == PROY_LatLon) return true;
     TProyeccion usual = *projection_;
     usual.ForgetOffsets();  // they and the units are the file's own
     usual.Guarda_IMP(text);

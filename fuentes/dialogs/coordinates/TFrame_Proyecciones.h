@@ -62,6 +62,7 @@ private:
     bool ReadEditor(int index, double& value, DString& error, bool messages);
 
     TProyeccion* projection_ = nullptr;
+    bool ofImport_ = false;           // with units
     int datum_ = 0;                   // counts while the line between the datums is chosen
     int chosenDatum_ = 0;             // a projection's own counts only as long as that is chosen
     std::vector<EProyeccion> codes_;  // of the choice
