@@ -26,7 +26,7 @@ struct TiempoReal {
     TintConfig CenterMode_MovingMap{true, "TiempoReal", "CenterMode_MovingMap", c, 2};
     TintConfig Dist_To_Recalc_OnRoad2{true, "TiempoReal", "Dist_To_Recalc_OnRoad2", c, 40};
     TintConfig Time_To_Recalc_OnRoad2{true, "TiempoReal", "Time_To_Recalc_OnRoad2", c, 2};
-    TintConfig Track_Reduction{true, "TiempoReal", "Track_Reduction", c, 80};
+    TintConfig Track_Reduction{true, "TiempoReal", "Track_Reduction", c, 0};
     TintConfig ViewTrackRecordingPoints{true, "TiempoReal", "ViewTrackRecordingPoints", c, 500};
     TintConfig Campo_Ordenar_ListaMovingMap{true, "TiempoReal", "Campo_Ordenar_ListaMovingMap", c, -1};
     TintConfig Modo_Intervalo_Grabacion{true, "TiempoReal", "Modo_Intervalo_Grabacion", c};

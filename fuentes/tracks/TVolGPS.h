@@ -146,6 +146,7 @@ public:
     unsigned plazo_suelo_3d = 0;  // tick at which the 3D view asks for the ground again; 0: never
 
     bool en_vivo = false;                 // the moving map records it
+    bool was_live = false;                // ... and the track that this one is a copy of
     bool otra_parte = false;              // ... for somebody else: it never counts as modified
     bool descargando = false;             // stands for a download that is running
     bool namesActivity = false;           // its file does: nobody has to guess it

@@ -289,6 +289,7 @@ TEST_F(TrackFiles, SurviveAnyDamage) {
 // ---- Recordings
 
 TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
+    Config->TiempoReal.Track_Reduction = 80;
     for (const std::string extension : {"trk", "igc", "gpx"}) {
         SCOPED_TRACE(extension);
         TVolGPS live;
@@ -342,6 +343,7 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
 }
 
 TEST_F(TrackFiles, HoldPlacesAndSectionsOfAThinnedRecordingAsTheyAreNow) {
+    Config->TiempoReal.Track_Reduction = 80;
     for (const std::string extension : {"trk", "igc", "gpx"}) {
         SCOPED_TRACE(extension);
         TVolGPS live;

@@ -18,6 +18,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
+#include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/ElementFiles.h"
 #include "view/files/Saving.h"
@@ -673,7 +674,7 @@ TEST_F(MovingMap, ATripDoesNotGoOnInAnOpenOneWhoseFileWasMoved) {
 }
 
 TEST_F(MovingMap, ACopyOfALongRecordingHasAllItsPoints) {
-    Config->TiempoReal.ViewTrackRecordingPoints = 10;
+    Config->TiempoReal.Track_Reduction = 80, Config->TiempoReal.ViewTrackRecordingPoints = 10;
     Run(CMD_StartRecording);
     Go({0, 6000});
     ASSERT_TRUE(Own().SaveRecording());
@@ -683,6 +684,22 @@ TEST_F(MovingMap, ACopyOfALongRecordingHasAllItsPoints) {
     TStringNomFitx copy((docs / "copy").c_str());
     ASSERT_TRUE(WriteGpxCopy(Recording(), nullptr, copy, error)) << error.c_str();
     EXPECT_EQ(Read(copy)->NumeroPuntos(), points);
+}
+
+TEST_F(MovingMap, UndoKeepsWhatWasRecordedSince) {
+    Run(CMD_StartRecording);
+    Go({0, 300});
+    TVolGPS& track = Recording();
+    for (const bool isOver : {false, true}) {
+        ChangeElement(*view, track, [&] { return track.RemovePoints([](int i) { return i < 10; }) > 0; });
+        Go(here + Spot(0, 300));
+        if (isOver) Run(CMD_StopRecording);
+        const int points = track.NumeroPuntos();
+        const TTemps64_UTC end = track.puntos.Last().Temps;
+        Run(CMD_Undo);
+        EXPECT_EQ(track.NumeroPuntos(), points + 10);
+        EXPECT_EQ(track.puntos.Last().Temps, end);
+    }
 }
 
 TEST_F(MovingMap, LapsAreCutEachKilometre) {

@@ -194,7 +194,13 @@ bool TVolGPS::Clonate(TParamsClonate& p) const {
     if (p.tipo != OBJ_Track) return false;
     TVolGPS& copy = *static_cast<TVolGPS*>(p.destino);
     if (&copy == this) return true;
+    PointBlock since(nullptr);
+    if (was_live && p.all && puntos.Numero())  // an undo, which the recording needn't pay for
+        since.Insert(0, copy.puntos.Block().subspan(
+                            size_t(FirstAfter(copy.puntos, puntos.TimeOf(puntos.Last())))));
     CopyTrack(copy, *this, 0, -1);
+    copy.puntos.Splice(copy.puntos.Numero(), since);
+    copy.was_live = en_vivo;
     copy.color = color;
     copy.tarea = tarea ? std::make_unique<TRuta>(&copy) : nullptr;
     if (tarea) {

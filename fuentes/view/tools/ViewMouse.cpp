@@ -358,9 +358,10 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
     if (PartOfRoadAhead(view_, e) == WAY_End) return MoveDestination(view_, place);
-    auto* const route = dynamic_cast<TRuta*>(e->GetPadre());
-    if (const int waypoint = route ? route->Indice_Subobjeto(e) : -1; waypoint >= 0)
-        return MoveWaypoint(view_, *route, waypoint, place);
+    auto* const edited = dynamic_cast<TRuta*>(e);  // the editor drags the route by one of its waypoints
+    auto* const route = edited ? edited : dynamic_cast<TRuta*>(e->GetPadre());
+    const int waypoint = edited ? draggedPart : route ? route->Indice_Subobjeto(e) : -1;
+    if (waypoint >= 0) return MoveWaypoint(view_, *route, waypoint, place);
     ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
 }
 
