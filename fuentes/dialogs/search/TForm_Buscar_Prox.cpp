@@ -96,7 +96,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
                               PtrIdiomaDef->Vuelos[17]})   // "Distance"
         ListViewObjs->AppendColumn(DString(title));
     ListViewObjs->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { FitColumns(), e.Skip(); });
-    ListViewObjs->Bind(wxEVT_LIST_COL_END_DRAG, [this](wxListEvent& e) { ShowFolders(), e.Skip(); });
+    ListViewObjs->Bind(wxEVT_LIST_COL_END_DRAG, [this](wxListEvent& e) { ShowLongTexts(), e.Skip(); });
 }
 
 TForm_Buscar_Prox::~TForm_Buscar_Prox() { preview_->painter = nullptr; }
@@ -194,7 +194,7 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->Data = &item;
         line->Caption = item.GetNom();
         line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
-        line->SubItems.Add("");  // ShowFolders writes it
+        line->SubItems.Add("");  // ShowLongTexts writes it
         line->SubItems.Add(ScaleText(item));
         line->SubItems.Add(item.distance >= 0 ? LengthText(item.distance) : DString());
         if (&item == chosen) chosenLine = line;
@@ -226,8 +226,11 @@ void TForm_Buscar_Prox::FitColumns() {
     int room = list.GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, &list);
     for (const Column column : {kScale, kDistance, kName}) {
         int width = 0;
-        for (int row = 0; row < list.GetItemCount(); row++)
-            width = std::max(width, dc.GetTextExtent(list.GetItemText(row, column)).x);
+        for (int row = 0; row < list.GetItemCount(); row++) {
+            const wxString text = column == kName ? wxString(ItemOf(list.InRow(row)).GetNom())
+                                                  : list.GetItemText(row, column);
+            width = std::max(width, dc.GetTextExtent(text).x);
+        }
         if (width || !list.GetItemCount()) {
             wxListItem head;
             head.SetMask(wxLIST_MASK_TEXT);
@@ -239,14 +242,15 @@ void TForm_Buscar_Prox::FitColumns() {
         room -= width;
     }
     list.SetColumnWidth(kFolder, std::max(room, leastFolder));
-    ShowFolders();
+    ShowLongTexts();
 }
 
-// Long names keep their ends, where the folders of one collection differ.
-void TForm_Buscar_Prox::ShowFolders() {
-    constexpr int kMargins = 16;
+// Long names keep their ends, where the folders of one collection differ, and the streets of one town.
+void TForm_Buscar_Prox::ShowLongTexts() {
+    constexpr int kMargins = 16, kIcon = 24;
     TListView& list = *ListViewObjs;
-    const int width = list.GetColumnWidth(kFolder) - kMargins;
+    const int width = list.GetColumnWidth(kFolder) - kMargins,
+              nameWidth = list.GetColumnWidth(kName) - kMargins - kIcon;
     wxClientDC dc(&list);
     dc.SetFont(list.GetFont());
     std::map<DString, wxString> shown;
@@ -255,6 +259,8 @@ void TForm_Buscar_Prox::ShowFolders() {
         const auto [text, isNew] = shown.try_emplace(folder);
         if (isNew) text->second = wxControl::Ellipsize(folder, dc, wxELLIPSIZE_START, width);
         list.SetItem(row, kFolder, text->second);
+        const DString name = ItemOf(list.InRow(row)).GetNom();
+        list.SetItem(row, kName, wxControl::Ellipsize(name, dc, wxELLIPSIZE_MIDDLE, nameWidth));
     }
 }
 

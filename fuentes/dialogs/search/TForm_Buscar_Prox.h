@@ -31,7 +31,7 @@ private:
     void Actu_Lista();
     void Rellena_Lista(const FoundItem* chosen);
     void FitColumns();
-    void ShowFolders();
+    void ShowLongTexts();
     const FoundItem* Selected() const;
     const FoundItem* NearestScale() const;
 
