@@ -235,6 +235,21 @@ TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
     EXPECT_FALSE(Own().Navegacion_Activada() || IsRecording());
 }
 
+TEST_F(Guidance, TheRunJustRecordedIsARival) {
+    Run(CMD_StartRecording);
+    Go({0, 500}, 5);
+    TVolGPS& rival = *Own().Track_Grabacion;
+    Run(CMD_StopRecording);
+    const int points = rival.NumeroPuntos();
+    Stand({0, 0});
+    view->SetObjetoSeleccionado(&rival, -1, true);
+    Run(CMD_RaceAgainstTrack);
+    Go({0, 300}, 5);
+    EXPECT_TRUE(Fleet().MovilVirtualPartner());
+    EXPECT_EQ(rival.NumeroPuntos(), points);
+    EXPECT_NE(Own().Track_Grabacion, &rival);
+}
+
 TEST_F(Guidance, NoRaceEndsUnaskedWhenATrackIsPlayed) {
     TVolGPS& trail = Trail();
     Stand({0, 0});

@@ -6,6 +6,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -70,7 +71,7 @@ void TForm_Seleccion_Objetos::Actu_ListBox() {
     const auto add = [this](TElementoGPS& collection) {
         for (int i = 0; i < collection.Numero(); i++) {
             const auto* const track = dynamic_cast<TVolGPS*>(collection.ElemN(i));
-            if (!track || !track->datos_movil) AddLine(*collection.ElemN(i));  // nobody follows himself
+            if (!track || !IsGrowing(*track)) AddLine(*collection.ElemN(i));  // nobody follows himself
         }
     };
     lines_.clear();

@@ -15,6 +15,7 @@
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "tracks/editing/TrackTools.h"
+#include "tracks/fields/FieldTexts.h"
 #include "view/Messages.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
@@ -236,7 +237,7 @@ bool OfferRoadsAlong(TVisor_VarnoGPS& view, const TElementoGPS* line) {
 void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TVolGPS* rival = view.Datos().Busca_Vuelo(call.element);
-    if (!rival || rival->datos_movil) {
+    if (!rival || IsGrowing(*rival)) {
         const int chosen = TForm_Seleccion_Objetos().EjecutaTracks(view);
         if (chosen < 0) return;
         rival = &view.Datos().Tracks()[chosen];
