@@ -98,8 +98,17 @@ void TnumConfigRtng<T>::ResetValor() {
 
 template <class T>
 void TnumConfigRtng<T>::Change(T value) {
+    ChangeAt(profile_.Place(same_), value);
+}
+
+template <class T>
+void TnumConfigRtng<T>::SetValor(int mode, int vehicle, T value) {
+    ChangeAt(profile_.Place(mode, vehicle, same_), value);
+}
+
+template <class T>
+void TnumConfigRtng<T>::ChangeAt(int place, T value) {
     const ChangeScope change(*this);
-    const int place = profile_.Place(same_);
     const T before = Value(place);
     if (!(before < value) && !(value < before)) return;
     values_[place] = value;

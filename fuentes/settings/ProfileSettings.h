@@ -41,6 +41,7 @@ public:
     T GetValor(int mode) const { return GetValor(mode, profile_.Vehicle(mode)); }
     T GetValor(int mode, int vehicle) const { return Value(profile_.Place(mode, vehicle, same_)); }
     operator T() const { return GetValor(); }
+    void SetValor(int mode, int vehicle, T value);
 
     void SetValorStr(const char* text, bool write) override;  // true: one value, for the profile in use
     void GetValorStr(DString& text) override;                 // that one
@@ -58,6 +59,7 @@ private:
         if (IsUnread()) ReadVal2();
         return values_[place].load(std::memory_order_relaxed);
     }
+    void ChangeAt(int place, T value);
     void Split(const char* line);
     DString Line() const;
 

@@ -7,11 +7,14 @@
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
+#include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/FieldEdits.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/TBaliza.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -53,8 +56,30 @@ int RememberElement(TElementoGPS& e) {
     return data && (&e == &data->selection || data->Verifica_Objeto(&e)) ? RememberWhole(data->undo, e) : 0;
 }
 
+void TakeWayAlong(TElementoGPS& e) {
+    auto* const moved = dynamic_cast<TBaliza*>(e.GetPadreTipo(OBJ_Waypoint));
+    auto* const route = moved ? dynamic_cast<TRuta*>(moved->GetPadre()) : nullptr;
+    TVisor_VarnoGPS* const view = MainView();
+    if (!route || !view) return;
+    const TPuntoCoord place = moved->Coord;
+    const int index = route->Indice_Subobjeto(moved);
+    if (!view->Datos().undo.TakeBack()) return;
+    const RefElemento alive = route;
+    MoveWaypoint(*view, *route, index, place);
+    if (!alive || !route->Numero()) return;
+    TBaliza* nearest = &(*route)[0];
+    for (TBaliza& waypoint : *route)
+        if (Distancia(waypoint.Coord, place) < Distancia(nearest->Coord, place)) nearest = &waypoint;
+    SelectObject(nearest);
+}
+
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val) {
-    if (!ChangeField(OpenData(), e, field, val)) return false;
+    const auto* const waypoint = dynamic_cast<TBaliza*>(e.GetPadreTipo(OBJ_Waypoint));
+    const TPuntoCoord before = waypoint ? waypoint->Coord : TPuntoCoord();
+    TDatos_VarnoGPS* const data = OpenData();
+    const int steps = data ? data->undo.Numero() : 0;
+    if (!ChangeField(data, e, field, val)) return false;
     TellOfHidden(e, field);
+    if (waypoint && !(waypoint->Coord == before) && data && data->undo.Numero() > steps) TakeWayAlong(e);
     return true;
 }

@@ -229,6 +229,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
     magnitude_ = e.Magnitud_Campo(field);
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);
+    int steps = 0;
     if (magnitude_ == MAG_Coordinate) {
         TPuntoGrados p;
         DString error;
@@ -236,12 +237,13 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
         e.Retorna_Val_Campo_Global1(field, val, false, true);
         auto* point = static_cast<TPuntoCoord*>(val.objeto);
         if (!point) return;
-        RememberElement(e);
+        steps = RememberElement(e);
         point->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
         point->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
         TCoordsManager::HasMoved(e, *point);
     }
     Modifica_Campo_Global2(val, true);
+    if (steps) TakeWayAlong(e);
 }
 
 // ---- Opening

@@ -50,7 +50,7 @@ Look ReadLook(Packing& p, const Path& file, const PackLine& l, const std::string
     static const std::regex kKnown(
         "(line|fill)=[0-9a-f]{6}/[0-9a-f]{6}|(id|px|m|near|style|hatch|far|speed|opacity|visible)=[0-9.]+|"
         "class=(street|highway|roundabout|ferry|walking|back)|icon=[a-z_]+|tagged|label|road|ramp|"
-        "unpaved");
+        "unpaved|in3d");
     Look look;
     for (const std::string& word : Words(text)) {
         if (std::regex_match(word, kKnown))
@@ -289,7 +289,8 @@ std::string LayerLine(const std::string& id, std::string name, const Look& look)
              look.Get("m", "0"), look.Get("near", "0"), IconOf(look), look.Get("style", "0"),
              RoutingClass(look.Get("class", "none")),
              std::to_string(std::stod(look.Get("speed", "0")) / kKmhPerMetreSecond), "-1",
-             look.contains("label") ? "1" : "0", "0,1,,0,0", colour("line", true), colour("fill", true)})
+             look.contains("label") ? "1" : "0", look.contains("in3d") ? "0,1,,1,0" : "0,1,,0,0",
+             colour("line", true), colour("fill", true)})
         line += "," + value;
     return line + "\r\n";
 }

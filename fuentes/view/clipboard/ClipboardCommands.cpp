@@ -8,6 +8,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/gpx/KeptGpx.h"
 #include "online/friends/TFrMessage.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -114,11 +115,12 @@ void Click_Command_Edit_Cut(CommandCall& call) {
     call.view.Elimina_Objeto(*e);
 }
 
-// A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from. What
-// came from a set has none, and keeps the name that it has there.
+// A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from, and a
+// device can tell them apart. What came from a set has none, and keeps the name that it has there.
 void NameAsCopy(TElementoGPS& e) {
     std::filesystem::path path = static_cast<const char*>(e.nombre);
     if (!e.IsFile() || !path.is_absolute()) return;
+    if (auto* const line = dynamic_cast<TBalizasBase*>(&e); line && IsNamedAsFile(*line)) ForgetGpxName(*line);
     path.replace_filename(path.stem().string() + " (%d)" + path.extension().string());
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }

@@ -132,10 +132,11 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     dialog.Frame_Coordenadas1->SetProposed(true);
     if (!dialog.Ejecuta(place, PtrIdiomaDef->Menu[157])) return;  // "Go to coordinates"
     view.Empila_Vista_Previa();
+    constexpr double kWithSurroundings = 0.5;  // pixels per metre: else one would see a single street, or none
     double scale = view.idc.Escala();
-    for (TMapa* map : view.Datos().Mapas().DisplayOrder())  // a web map would show a single street
+    for (TMapa* map : view.Datos().Mapas().DisplayOrder())
         if (!map->backdrop && !map->ModoChartRemoto() && map->Punto_Interior(place, 0))
-            scale = std::max<double>(scale, map->Escala_Dib_pixM(0));
+            scale = std::max(scale, std::min<double>(map->Escala_Dib_pixM(0), kWithSurroundings));
     view.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
     view.idc.Posiciona_Centro_y_Escala(place, float(scale));
     DString name;

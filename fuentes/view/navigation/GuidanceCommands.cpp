@@ -277,12 +277,19 @@ CommandRow CriterionRow(TComandasVarnoGPS id, RouteCriterion criterion) {
         [=] { return Config->Rutas.Algorithm_Shortest_Route == criterion; });
 }
 
+// Who plans without motorways doesn't want them under way either.
 CommandRow RoadKindRow(TComandasVarnoGPS id, RoutingOption bit) {
     const auto isOn = [bit] { return (Config->Rutas.Params_Shortest_Route & bit) != 0; };
     return WayRow(
         id,
         [=](const char* param) {
-            SetBitConfig(Config->Rutas.Params_Shortest_Route, bit, *param ? std::atoi(param) : !isOn());
+            auto& setting = Config->Rutas.Params_Shortest_Route;
+            const bool on = *param ? std::atoi(param) : !isOn();
+            const int vehicle = Config->TiempoReal.Vehicle_Type;
+            for (const int mode : {NAVIGATION_OffRoad, NAVIGATION_OnRoad}) {
+                const int bits = setting.GetValor(mode, vehicle);
+                setting.SetValor(mode, vehicle, on ? bits | bit : bits & ~bit);
+            }
         },
         isOn);
 }
