@@ -56,11 +56,16 @@ int RememberElement(TElementoGPS& e) {
     return data && (&e == &data->selection || data->Verifica_Objeto(&e)) ? RememberWhole(data->undo, e) : 0;
 }
 
-void TakeWayAlong(TElementoGPS& e) {
+TPuntoCoord PlaceOfWaypoint(TElementoGPS& e) {
+    const auto* const waypoint = dynamic_cast<TBaliza*>(e.GetPadreTipo(OBJ_Waypoint));
+    return waypoint ? waypoint->Coord : TPuntoCoord();
+}
+
+void TakeWayAlong(TElementoGPS& e, const TPuntoCoord& before) {
     auto* const moved = dynamic_cast<TBaliza*>(e.GetPadreTipo(OBJ_Waypoint));
     auto* const route = moved ? dynamic_cast<TRuta*>(moved->GetPadre()) : nullptr;
     TVisor_VarnoGPS* const view = MainView();
-    if (!route || !view) return;
+    if (!route || !view || moved->Coord == before) return;
     const TPuntoCoord place = moved->Coord;
     const int index = route->Indice_Subobjeto(moved);
     if (!view->Datos().undo.TakeBack()) return;
@@ -74,12 +79,11 @@ void TakeWayAlong(TElementoGPS& e) {
 }
 
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val) {
-    const auto* const waypoint = dynamic_cast<TBaliza*>(e.GetPadreTipo(OBJ_Waypoint));
-    const TPuntoCoord before = waypoint ? waypoint->Coord : TPuntoCoord();
+    const TPuntoCoord before = PlaceOfWaypoint(e);
     TDatos_VarnoGPS* const data = OpenData();
     const int steps = data ? data->undo.Numero() : 0;
     if (!ChangeField(data, e, field, val)) return false;
     TellOfHidden(e, field);
-    if (waypoint && !(waypoint->Coord == before) && data && data->undo.Numero() > steps) TakeWayAlong(e);
+    if (data && data->undo.Numero() > steps) TakeWayAlong(e, before);
     return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "elements/lifetime/RefElemento.h"
+#include "geo/positions/TPuntoCoord.h"
 
 class DString;
 class TDatos_VarnoGPS;
@@ -20,9 +21,10 @@ int RememberElement(TElementoGPS& e);
 // Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
 // `objeto` has changed the element already: see above.
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val);
-// After the last step of undo moved the waypoint of a route: the way leads there as if it had been dragged. It
-// stays selected, for the rest of its coordinates.
-void TakeWayAlong(TElementoGPS& e);
+// After the last step of undo may have moved the waypoint of a route, which the element is, or belongs to: the
+// way leads there as if it had been dragged. It stays selected, for the rest of its coordinates.
+void TakeWayAlong(TElementoGPS& e, const TPuntoCoord& before);
+TPuntoCoord PlaceOfWaypoint(TElementoGPS& e);  // to be kept before; empty when it is none
 void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
 void SelectObject(TElementoGPS* e);        // in the window: all panels show it
 void ShowError(const DString& error);      // "" shows nothing

@@ -229,6 +229,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
     magnitude_ = e.Magnitud_Campo(field);
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);
+    const TPuntoCoord before = PlaceOfWaypoint(e);
     int steps = 0;
     if (magnitude_ == MAG_Coordinate) {
         TPuntoGrados p;
@@ -243,7 +244,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
         TCoordsManager::HasMoved(e, *point);
     }
     Modifica_Campo_Global2(val, true);
-    if (steps) TakeWayAlong(e);
+    if (steps) TakeWayAlong(e, before);
 }
 
 // ---- Opening
@@ -319,6 +320,7 @@ bool TPropertyEditorZKV::RunButton() {
 
 bool TPropertyEditorZKV::RunDialog(TValCampo& val) {
     const PropertyDialog dialog = Dialogs[magnitude_];
+    const TPuntoCoord before = PlaceOfWaypoint(*element_);
     int steps = val.objeto || magnitude_ == MAG_Font ? RememberElement(*element_) : 0;
     if (!dialog(*element_, field_, val)) {
         for (; steps > 0 && element_; steps--) OpenData()->undo.UndoCancel(*element_);
@@ -326,6 +328,7 @@ bool TPropertyEditorZKV::RunDialog(TValCampo& val) {
     }
     Modifica_Campo_Global2(val, true);
     if (element_ && magnitude_ == MAG_Coordinate) element_->TeModifique();
+    if (element_ && steps) TakeWayAlong(*element_, before);
     return true;
 }
 
