@@ -1,6 +1,7 @@
 #include "devices/UnitFiles.h"
 
 #include <algorithm>
+#include <climits>
 #include <fstream>
 
 #include "base/ErrorTexts.h"
@@ -148,6 +149,9 @@ void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char*
     copy.Asigna_Vuelo(track);
     copy.nombre_corto = TitleOrGpxName(track);
     copy.bits.save_prohibido = track.bits.save_prohibido;
+    for (TPuntVol& point : copy.puntos)  // a unit shows only what is listed beside the track
+        if (const TBaliza* note = StoredWaypoint(point); note && note->nombre.strlen() && !IsListed(*note))
+            KeepListing(point, *note, INT_MAX);
     DString error;
     Require(copy.GravateComo(sent.file, error), sent, error, monitor);
 }

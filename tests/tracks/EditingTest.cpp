@@ -456,7 +456,7 @@ TEST_F(Editing, ADroppedRecordingOfAnotherDayMayGoOnWhereTheTrackEnds) {
         const char *byTime, *byPlace;
     } cases[] = {{400, -kDay, 0, "S4 5 6 7|S0 1 2 3 4", "S0 1 2 3 4|S4 5 6 7"},
                  {400, kDay, 2 * kDay, "S0 1|S4 5 6 7|S2 3 4", "S0 1 2 3 4|S4 5 6 7"},
-                 {400, 10, 0, nullptr, "S0 1 2 3 4|S4 5 6 7"},  // a copy
+                 {100, 10, 0, nullptr, "S0 1 2 3 4|S4 3 2 1"},  // a copy
                  {700, -kDay, 0, "S7 8 9 10|S0 1 2 3 4", nullptr}};
     int answer = 0;
     ElemsIO.SetCallbackMessageBox([&](auto...) { return answer; });
@@ -483,7 +483,7 @@ TEST_F(Editing, ADroppedRecordingGoesWhereItsTimesFit) {
         int points;
         double start;
         const char* shape;
-    } cases[] = {{2, 32, "S0 1 2 3|S20 21|S4 5|6 7"}, {3, 32, "S0 1 2 3 4 5|6 7|S20 21 22"}};  // they overlap
+    } cases[] = {{2, 32, "S0 1 2 3|S20 21|S4 5|6 7"}, {3, 32, nullptr}};  // by somebody else meanwhile
     for (const auto& [points, start, shape] : cases) {
         TVolGPS day, piece;
         FillStraight(day, 8), FillStraight(piece, points, 100, 2000, start);
@@ -492,8 +492,8 @@ TEST_F(Editing, ADroppedRecordingGoesWhereItsTimesFit) {
         day.TeModifique();
         TParamsInsertaHijo where;
         DString message;
-        ASSERT_TRUE(day.Inserta_Hijo(piece, where, message));
-        EXPECT_EQ(Shape(day), shape);
+        EXPECT_EQ(day.Inserta_Hijo(piece, where, message), shape != nullptr) << message.c_str();
+        EXPECT_EQ(Shape(day), shape ? shape : "0 1 2 3 4 5|6 7");
     }
 }
 

@@ -86,7 +86,7 @@ void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) 
         Attach(photo, track, index, pointsWithFiles);
         run.attached++;
     }
-    if (!run.place) return;
+    if (!run.place || (run.keepPlaces && photo.Tiene_Coordenadas())) return;
     if (!track.Vuelo_con_Alturas()) there.position.alt = kNoAltitude;
     photo.Desplaza_a(there.position, -1, DESPL_Normal);
     run.placed++;

@@ -22,6 +22,7 @@ struct TDades {
     std::optional<TDifTemps> offset = {};
     bool attach = false;  // each file to the track's next point, whose place the photo then takes
     bool place = false;
+    bool keepPlaces = false;  // only those without a position get one
     int placed = 0, attached = 0, undated = 0;
     std::vector<const TFoto*> outside = {};  // taken before, after or between the track's recordings
 

@@ -7,6 +7,7 @@
 #include "dialogs/FormFields.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -186,6 +187,16 @@ void TForm_wizard_fotos::Geotag() {
     run_.attach = attach_->Checked;
     run_.place = place_->Checked;
     if (!clockWrong_->Checked) run_.offset = {};
+    // Who chose a single one means it.
+    const auto placed = std::ranges::count_if(run_.photos, &TFoto::Tiene_Coordenadas);
+    if (run_.place && placed && run_.photos.size() > 1) {
+        // "Photos that have a position already: %d. Replace it, too?"
+        const DString question = DString().Dsprintf(texts[21714], int(placed));
+        const int answer =
+            ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+        if (answer == ANSWER_Cancel) return;
+        run_.keepPlaces = answer == ANSWER_No;
+    }
     DString error;
     // "Placing the photos..."
     if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->ProgramName(), false))

@@ -91,6 +91,9 @@ struct Placemark {
 // A line that follows another starts after a break.
 void AddLine(Placemark& placemark, KmlDocument::Line& line, const char* sectionName = nullptr) {
     if (line.points.Numero() == 0) return;
+    // What was drawn on the ground has 0 m everywhere.
+    if (std::ranges::all_of(line.points.Block(), [](const TPuntVol& point) { return point.Coord.alt == 0; }))
+        for (TPuntVol& point : line.points) point.Coord.alt = kMissingAltitude;
     if (placemark.track) {
         line.points[0].Estado.joined = false;
         if (sectionName) line.points[0].CreateSectionData().Nombre = sectionName;
@@ -250,6 +253,7 @@ private:
         } else if (TPuntoCoord position; name == "Point") {
             if (document_.ReadTuple(item["coordinates"], position) && position.Rellenado())
                 placemark.position = position;
+            if (placemark.position && position.alt == 0) placemark.position->alt = kMissingAltitude;
         } else if (KmlDocument::Line* line = document_.LineOf(item)) {
             AddLine(placemark, *line);
             return !line->badTuple || !amongOthers;

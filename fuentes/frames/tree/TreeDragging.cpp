@@ -304,8 +304,9 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& target, TElementoG
     const TRelojTierra clock;
     const bool joinsLines =
         source.Tipo() == target.Tipo() && (source.Tipo() == OBJ_Track || source.Tipo() == OBJ_Route);
+    TElementoGPS* done = nullptr;
     const auto show = [&](TElementoGPS* e) {
-        if (joinsLines && MainView())  // perhaps it was only to stand elsewhere in the list
+        if (joinsLines && done && MainView())  // perhaps it was only to stand elsewhere in the list
             // "The points were added to %s..."
             MainView()->Tool<StatusTexts>().Tell(
                 WithName(PtrIdiomaDef->Vuelos[22614], target.nombre.nom_fitx_ext()), true);
@@ -314,7 +315,6 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& target, TElementoG
         if (!several && e) panel_.Selecciona_Elemento(*e);
     };
 
-    TElementoGPS* done = nullptr;
     const TTipoObjetoGPS type = target.Tipo_Obj_Hijo();
     if (MainView() && MainView()->Convierte_Objeto(&source, &target, type, &done)) {
         std::unique_ptr<TElementoGPS> made(done);

@@ -115,9 +115,17 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
-// Those of one outing do, but for copies. Pieces of old tours may make a new one: where they meet otherwise
-// the user is asked.
-bool GoByTheirTimes(const TVolGPS& track, const TVolGPS& other) {
+// Else it was somewhere else, or another device recorded it.
+bool IsCopyOfPiece(const PointBlock& own, const PointBlock& its) {
+    const int middle = its.Numero() / 2, same = FirstAfter(own, its.TimeAt(middle)) - 1;
+    return same >= 0 && own[same].Coord == its[middle].Coord;
+}
+
+enum class Joined { ByTimes, ByEnds, Not };
+
+// Those of one outing go by their times, but for copies. Pieces of old tours may make a new one: where they meet
+// otherwise the user is asked. What two devices recorded at one time makes no track.
+Joined HowToJoin(const TVolGPS& track, const TVolGPS& other) {
     constexpr double kLongestPause = 43200, kClocksDiffer = 300;  // seconds
     const auto meet = [](const TPuntVol& end, const TPuntVol& start) {
         constexpr double kSamePlace = 150;  // metres
@@ -130,22 +138,31 @@ bool GoByTheirTimes(const TVolGPS& track, const TVolGPS& other) {
     const double before = next ? start - own.TimeAt(next - 1) : HUGE_VAL,
                  after = isLast ? HUGE_VAL : own.TimeAt(next) - end;
     const double overlap = std::min(ownEnd, end) - std::max<double>(own.TimeAt(0), start);
-    if (after < 0) return overlap < std::min(kClocksDiffer, (end - start) / 2);
+    if (after < 0)
+        return overlap < std::min(kClocksDiffer, (end - start) / 2) ? Joined::ByTimes
+               : IsCopyOfPiece(own, its)                            ? Joined::ByEnds
+                                                                    : Joined::Not;
     if (next && !isLast ? meet(own[next - 1], its[0]) || meet(its.Last(), own[next])
                         : std::min(before, after) < kLongestPause)
-        return true;
+        return Joined::ByTimes;
     const bool follows = meet(own.Last(), its[0]), leads = meet(its.Last(), own[0]);
-    if (isLast ? follows || !leads : leads || !follows) return true;
+    if (isLast ? follows || !leads : leads || !follows) return Joined::ByTimes;
     // "Join the tracks in the order of their times?..."
-    return ElemsIO.MessageBoxIO(PtrIdiomaDef->Vuelos[21907], PtrIdiomaDef->ProgramName(),
-                                MB_YesNo | MB_Question) == ANSWER_Yes;
+    const int answer = ElemsIO.MessageBoxIO(PtrIdiomaDef->Vuelos[21907], PtrIdiomaDef->ProgramName(),
+                                            MB_YesNo | MB_Question);
+    return answer == ANSWER_Yes ? Joined::ByTimes : Joined::ByEnds;
 }
 
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
-    if (IsRecorded(track) && IsRecorded(other) && GoByTheirTimes(track, other))
-        return AddRecording(track, other), SettleLinks(track, track), true;
+    const Joined how = IsRecorded(track) && IsRecorded(other) ? HowToJoin(track, other) : Joined::ByEnds;
+    if (how == Joined::ByTimes) return AddRecording(track, other), SettleLinks(track, track), true;
+    if (how == Joined::Not) {
+        message.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time..."
+                         track.FileOrName().c_str(), other.FileOrName().c_str());
+        return false;
+    }
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
     const TStringNomFitx name = track.nombre;

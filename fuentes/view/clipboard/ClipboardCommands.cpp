@@ -5,9 +5,12 @@
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/EachOf.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/KeptGpx.h"
 #include "online/friends/TFrMessage.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -125,11 +128,16 @@ void NameAsCopy(TElementoGPS& e) {
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }
 
-// Of a shape from a shapefile, whose columns the map lacks.
+bool HoldsNames(const TShapesDBFParser& table) {
+    return table.NameField() != CAMPO_None || !table.table || table.table->GetNumCampo("NAME") >= 0;
+}
+
+// Of a shape from a shapefile, whose columns the map lacks, or of another one, whose name has none there.
 DString ValuesWithoutPlace(TElementoGPS& target, const TElementoGPS& e) {
     const auto* const shape = dynamic_cast<const TPolilineaCoords*>(&e);
     const TCjtoPolilineasCoords* const set = FeaturesOf(&target);
-    if (!shape || !shape->datos_dbf || !set) return {};
+    if (!shape || !set) return {};
+    if (!shape->datos_dbf) return !set->dbf || HoldsNames(*set->dbf) ? DString() : shape->nombre;
     return shape->datos_dbf->WithoutColumnIn(set->dbf.get(), shape->nombre);
 }
 
@@ -178,11 +186,12 @@ TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& ta
     if (GoesBeside(view, target, *e))
         return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
     if (!MayBePutInto(target, *e)) return nullptr;
-    // A waypoint that lies too far from the track would be lost in another file.
-    const bool onlyThere = target.Tipo() == OBJ_Track && e->Tipo() == OBJ_Waypoint;
-    if (TElementoGPS* child = Insert(view, target, position, e, join, onlyThere ? &refusal : nullptr))
+    // A waypoint that lies too far from the track would be lost in another file; another track is none of its own.
+    const bool isPlace = e->Tipo() == OBJ_Waypoint, isTrack = e->Tipo() == OBJ_Track;
+    const bool tells = target.Tipo() == OBJ_Track && (isPlace || isTrack);
+    if (TElementoGPS* child = Insert(view, target, position, e, join, tells ? &refusal : nullptr))
         return child;
-    if (onlyThere && refusal.strlen()) return nullptr;
+    if (tells && refusal.strlen()) return isTrack ? Insert(view, view, -1, e, join) : nullptr;
     TElementoGPS* made = nullptr;
     if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))
         return Insert(view, view, -1, e, join);

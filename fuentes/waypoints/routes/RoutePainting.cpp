@@ -22,6 +22,12 @@ constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;
 constexpr float kArrowLiftMetres = 2;
 constexpr double kLeastReach = 0.125;  // of the view's height
 
+// Turns of a planned way have arrows, and signs that only its list shows; where one wants to stop is a pin.
+bool IsChosenStop(const TBaliza& waypoint) {
+    const std::string_view symbol = waypoint.GetSubString(TBaliza::Symbol);
+    return !symbol.empty() && symbol.find("navigation") == symbol.npos;
+}
+
 // One painting of a route.
 class RoutePainter {
 public:
@@ -68,7 +74,8 @@ public:
         for (const auto& [i, at] : shown) {
             TBaliza& w = route_[i];
             if (turnArrows) TurnArrow(i);
-            if ((!symbols || route_.roadPath) && i != route_.Numero() - 1) continue;
+            const bool isHidden = !symbols || (route_.roadPath && !IsChosenStop(w));
+            if (isHidden && i != route_.Numero() - 1) continue;
             w.Pinta2w(dc_, at, TruncInt(dc_.Escala() * w.CalculaRadioPintar()), false, false, Selection(i),
                       dots);
             // A mark is painted over the route: a name that stands elsewhere would show twice.
