@@ -519,6 +519,16 @@ void RunJob(std::function<void(TMonitorProc*)> job) {
                           PtrIdiomaDef->ProgramName());
 }
 
+// "Church of St Mary": it goes before Church Lane, which has only some of these words.
+void PutPlaceFirst(const SoughtName& sought, std::vector<FoundItem>& found) {
+    const auto holdsAll = [&](const FoundItem& item) { return sought.InText(item.name, {}) != SoughtName::No; };
+    const auto isPlace = [&](const FoundItem& item) { return item.sort == FIND_Places && holdsAll(item); };
+    if (std::ranges::none_of(found, isPlace)) return;
+    const auto rest = std::ranges::stable_partition(
+        found, [&](const FoundItem& item) { return item.sort != FIND_Addresses || holdsAll(item); });
+    for (FoundItem& street : rest) street.asTyped = false;
+}
+
 }  // namespace
 
 std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& asked) {
@@ -626,6 +636,7 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
     addPlaces(SEARCH_ByWords);
     if (question.kinds & FIND_Addresses && question.radius < 0 && found.empty() && byWords.empty())
         AddAddresses(document, FindFarStreet(document, question), FIND_Addresses, known, found);
+    PutPlaceFirst(index.Sought(question.name), found);
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
     found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;

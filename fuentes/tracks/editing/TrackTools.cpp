@@ -64,7 +64,8 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
             return (end != reversed ? track->puntos.Last() : track->puntos[0]).Coord;
         }
     };
-    constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
+    // Of ends that are as near, as those of a round tour, the first counts.
+    constexpr Link kLinks[] = {{true, false}, {false, true}, {true, true}, {false, false}};
     constexpr double kSamePlace = 150;  // metres
 
     // Of thousands of ends, the nearest ones are found by the chords between them.
@@ -85,7 +86,7 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     }
     while (!waiting.empty()) {
         size_t winner = 0;
-        Link best = kLinks[3];
+        Link best = kLinks[0];
         double least = INFINITY;
         const vector3D start = on_sphere(chain.front().Place(false)),
                        end = on_sphere(chain.back().Place(true));
