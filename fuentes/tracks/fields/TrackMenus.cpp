@@ -81,7 +81,7 @@ void AddToolsMenu(Menu& menu, bool in_tree) {
 void AddEditMenus(Menu& menu, const TVolGPS& track, EFlagsContextMenuElemGPS flags) {
     const bool writable = !track.EsSoloLectura(), at_point = !(flags & CME_Tree);
     Menu edit;
-    Add(edit, {CMD_EditTrack}, writable && !track.en_vivo);
+    Add(edit, {CMD_EditTrack}, writable && !IsGrowing(track));
     Add(edit, {CMD_EditPoint}, writable && at_point);
     Add(edit, {CMD_EditRoadbook, CMD_DeleteThisPoint});
     menu.Anyade_Popup(PtrIdiomaDef->Windows[23], edit, SUBMENU_Edit);  // "Edit"
@@ -257,7 +257,7 @@ bool TVolGPS::Obten_Estado_Boton(int command, int& state, int& aux, bool& enable
             enabled = CanBeSaved(*this);
             break;
         case CMD_EditTrack:
-            enabled = !EsSoloLectura() && !en_vivo;
+            enabled = !EsSoloLectura() && !IsGrowing(*this);
             break;
         case CMD_AltitudesFromGround:
             enabled = !EsSoloLectura();
