@@ -521,7 +521,9 @@ void RunJob(std::function<void(TMonitorProc*)> job) {
 
 // "Church of St Mary": it goes before Church Lane, which has only some of these words.
 void PutPlaceFirst(const SoughtName& sought, std::vector<FoundItem>& found) {
-    const auto holdsAll = [&](const FoundItem& item) { return sought.InText(item.name, {}) != SoughtName::No; };
+    const auto holdsAll = [&](const FoundItem& item) {
+        return sought.InText(item.name, {}) != SoughtName::No;
+    };
     const auto isPlace = [&](const FoundItem& item) { return item.sort == FIND_Places && holdsAll(item); };
     if (std::ranges::none_of(found, isPlace)) return;
     const auto rest = std::ranges::stable_partition(

@@ -227,8 +227,8 @@ void TForm_Buscar_Prox::FitColumns() {
     for (const Column column : {kScale, kDistance, kName}) {
         int width = 0;
         for (int row = 0; row < list.GetItemCount(); row++) {
-            const wxString text = column == kName ? wxString(ItemOf(list.InRow(row)).GetNom())
-                                                  : list.GetItemText(row, column);
+            const wxString text =
+                column == kName ? wxString(ItemOf(list.InRow(row)).GetNom()) : list.GetItemText(row, column);
             width = std::max(width, dc.GetTextExtent(text).x);
         }
         if (width || !list.GetItemCount()) {

@@ -21,13 +21,13 @@ int RememberElement(TElementoGPS& e);
 // Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
 // `objeto` has changed the element already: see above.
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val);
-// After the last step of undo may have moved the waypoint of a route, which the element is, or belongs to: the
-// way leads there as if it had been dragged. It stays selected, for the rest of its coordinates.
+// After the last step of undo may have moved the waypoint of a route, which the element is, or belongs to:
+// the way leads there as if it had been dragged. It stays selected, for the rest of its coordinates.
 void TakeWayAlong(TElementoGPS& e, const TPuntoCoord& before);
 TPuntoCoord PlaceOfWaypoint(TElementoGPS& e);  // to be kept before; empty when it is none
-void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
-void SelectObject(TElementoGPS* e);        // in the window: all panels show it
-void ShowError(const DString& error);      // "" shows nothing
+void Modificado_Objetos(TElementoGPS* e);      // tells all panels; null: anything
+void SelectObject(TElementoGPS* e);            // in the window: all panels show it
+void ShowError(const DString& error);          // "" shows nothing
 
 // The element that is being dragged from one of the program's panels.
 inline RefElemento DraggedElement;

@@ -123,8 +123,8 @@ bool IsCopyOfPiece(const PointBlock& own, const PointBlock& its) {
 
 enum class Joined { ByTimes, ByEnds, Not };
 
-// Those of one outing go by their times, but for copies. Pieces of old tours may make a new one: where they meet
-// otherwise the user is asked. What two devices recorded at one time makes no track.
+// Those of one outing go by their times, but for copies. Pieces of old tours may make a new one: where they
+// meet otherwise the user is asked. What two devices recorded at one time makes no track.
 Joined HowToJoin(const TVolGPS& track, const TVolGPS& other) {
     constexpr double kLongestPause = 43200, kClocksDiffer = 300;  // seconds
     const auto meet = [](const TPuntVol& end, const TPuntVol& start) {

@@ -196,8 +196,8 @@ bool TVolGPS::Clonate(TParamsClonate& p) const {
     if (&copy == this) return true;
     PointBlock since(nullptr);
     if (was_live && p.all && puntos.Numero())  // an undo, which the recording needn't pay for
-        since.Insert(0, copy.puntos.Block().subspan(
-                            size_t(FirstAfter(copy.puntos, puntos.TimeOf(puntos.Last())))));
+        since.Insert(
+            0, copy.puntos.Block().subspan(size_t(FirstAfter(copy.puntos, puntos.TimeOf(puntos.Last())))));
     CopyTrack(copy, *this, 0, -1);
     copy.puntos.Splice(copy.puntos.Numero(), since);
     copy.was_live = en_vivo;

@@ -123,7 +123,8 @@ void Click_Command_Edit_Cut(CommandCall& call) {
 void NameAsCopy(TElementoGPS& e) {
     std::filesystem::path path = static_cast<const char*>(e.nombre);
     if (!e.IsFile() || !path.is_absolute()) return;
-    if (auto* const line = dynamic_cast<TBalizasBase*>(&e); line && IsNamedAsFile(*line)) ForgetGpxName(*line);
+    if (auto* const line = dynamic_cast<TBalizasBase*>(&e); line && IsNamedAsFile(*line))
+        ForgetGpxName(*line);
     path.replace_filename(path.stem().string() + " (%d)" + path.extension().string());
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }
@@ -186,7 +187,7 @@ TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& ta
     if (GoesBeside(view, target, *e))
         return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
     if (!MayBePutInto(target, *e)) return nullptr;
-    // A waypoint that lies too far from the track would be lost in another file; another track is none of its own.
+    // A waypoint that lies too far from the track would be lost in another file. A track may be one there.
     const bool isPlace = e->Tipo() == OBJ_Waypoint, isTrack = e->Tipo() == OBJ_Track;
     const bool tells = target.Tipo() == OBJ_Track && (isPlace || isTrack);
     if (TElementoGPS* child = Insert(view, target, position, e, join, tells ? &refusal : nullptr))

@@ -132,7 +132,7 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     dialog.Frame_Coordenadas1->SetProposed(true);
     if (!dialog.Ejecuta(place, PtrIdiomaDef->Menu[157])) return;  // "Go to coordinates"
     view.Empila_Vista_Previa();
-    constexpr double kWithSurroundings = 0.5;  // pixels per metre: else one would see a single street, or none
+    constexpr double kWithSurroundings = 0.5;  // pixels per metre: else there may be nothing to see
     double scale = view.idc.Escala();
     for (TMapa* map : view.Datos().Mapas().DisplayOrder())
         if (!map->backdrop && !map->ModoChartRemoto() && map->Punto_Interior(place, 0))
