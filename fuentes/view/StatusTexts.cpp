@@ -160,6 +160,11 @@ void StatusTexts::DropOldNotices() {
     if (std::erase_if(telling_, isOld)) Actu_Barra_Status_1();
 }
 
+void StatusTexts::ForgetChanges() {
+    std::erase_if(telling_, [](const Notice& notice) { return notice.source.empty(); });
+    Actu_Barra_Status_1();
+}
+
 void StatusTexts::ForgetNotices() {
     telling_.clear();
     Actu_Barra_Status_1();

@@ -30,6 +30,7 @@ public:
     void TellWhoReturns(const DString& text);  // that a long job has ended: waits for MouseMoved
     void MouseMoved();
     void DropOldNotices();  // each second
+    void ForgetChanges();   // what was told of the last one doesn't hold when it is undone
     void ForgetNotices();   // what was told is in another language
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);

@@ -356,12 +356,13 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     Pinta_Charts(dc);
     if (view_.Visor2DVacio() || dc.calibrating) return;
     view_.Datos().Pinta_Relieve_Vect(dc);
+    if (exportSubject) Pinta_Rutas(dc);  // they don't hide the track that is meant
     tr2d = STEP_Tracks;
     const int tracksPainted = Pinta_Vuelos(dc);
     tr2d = STEP_Waypoints;
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
-    Pinta_Rutas(dc);
+    if (!exportSubject) Pinta_Rutas(dc);
     PaintPois(dc);
     if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature)
         maps.mapIndex->Pintar_Marcos_Charts(dc, maps);

@@ -200,6 +200,18 @@ bool TBalizasBase::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 static std::atomic<int> defaultNames;  // given so far, in all lists
 
+bool IsDefaultName(const TStringNomFitx& name) {
+    constexpr size_t kDigits = 3;
+    for (const std::string_view start :
+         {std::string_view(kRoutePointName), Config->Balizas.Default_Wpt_Name.d_str().View()})
+        if (name.View().starts_with(start)) {
+            const std::string_view number = name.View().substr(start.size());
+            if (number.size() >= kDigits && number.find_first_not_of("0123456789") == number.npos)
+                return true;
+        }
+    return false;
+}
+
 void TakeBackDefaultName() { --defaultNames; }
 
 // Nor does another list that is open beside it have the name: on the map they would stand together.

@@ -34,6 +34,8 @@ enum : unsigned { MenuOfListRow = 0x08, MenuOfNewItems = 0x40, MenuOfSearchResul
 
 std::unique_ptr<TPolilineaCoords> CopyOfPath(const TPolilineaCoords& path, TElementoGPS* owner);
 
+inline constexpr const char* kRoutePointName = "r";  // with a number, as that of other new waypoints
+bool IsDefaultName(const TStringNomFitx& name);
 void TakeBackDefaultName();  // the last one that a list gave, when its waypoint isn't made after all
 
 DString SymbolOfNewRoutePoints();   // by the settings; may be ""

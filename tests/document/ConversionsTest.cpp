@@ -9,11 +9,15 @@ using Conversions = WithDocument;
 TEST_F(Conversions, RouteToTrackAndBack) {
     TRuta route;
     route.nombre = "/r/plan.rte";
-    for (const double lat : {41.0, 41.000004, 41.008993, 41.02})
-        AddWaypoint(route, "w", 2 + (lat > 41.01 ? 0.02 : 0), lat);
+    for (const auto& [name, lat] :
+         {std::pair{"Inn", 41.0}, {"Gate", 41.000004}, {"r014", 41.008993}, {"Hut", 41.02}})
+        AddWaypoint(route, name, 2 + (lat > 41.01 ? 0.02 : 0), lat);
     TVolGPS track;
     document->Convierte_Ruta_a_Track(route, track);
     ASSERT_EQ(track.NumeroPuntos(), 3);  // the second is half a metre from the first
+    EXPECT_STREQ(track.puntos[0].Baliza()->nombre, "Inn");
+    EXPECT_FALSE(track.puntos[1].Baliza());
+    EXPECT_STREQ(track.puntos[2].Baliza()->nombre, "Hut");
     EXPECT_NEAR(track.puntos[1].Temps - track.puntos[0].Temps, 100, 0.1);
     EXPECT_EQ(track.nombre, "plan.trk");
 

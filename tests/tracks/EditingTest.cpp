@@ -456,7 +456,6 @@ TEST_F(Editing, ADroppedRecordingOfAnotherDayMayGoOnWhereTheTrackEnds) {
         const char *byTime, *byPlace;
     } cases[] = {{400, -kDay, 0, "S4 5 6 7|S0 1 2 3 4", "S0 1 2 3 4|S4 5 6 7"},
                  {400, kDay, 2 * kDay, "S0 1|S4 5 6 7|S2 3 4", "S0 1 2 3 4|S4 5 6 7"},
-                 {100, 10, 0, nullptr, "S0 1 2 3 4|S4 3 2 1"},  // a copy
                  {700, -kDay, 0, "S7 8 9 10|S0 1 2 3 4", nullptr}};
     int answer = 0;
     ElemsIO.SetCallbackMessageBox([&](auto...) { return answer; });

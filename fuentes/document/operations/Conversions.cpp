@@ -9,11 +9,13 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/editing/TrackTools.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -43,6 +45,12 @@ private:
     TTemps64_UTC time_;
 };
 
+// A place that the user has named, not a mere point of the line, nor a turn.
+bool IsNamedPlace(const TRuta& route, int i) {
+    const DString& name = route[i].nombre;
+    return name.strlen() && !IsDefaultName(name) && StopFrom(route, i) == i;
+}
+
 void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
     TrackWalker walker(track, start);
     double speed = kDefaultSpeed;
@@ -50,7 +58,8 @@ void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
     for (int i = 0; i < route.Numero(); i++) {
         TBaliza& waypoint = route[i];
         TPuntVol& reached = walker.GoTo(waypoint.Coord, speed);
-        if (waypoint.GetContenedor(-1)) reached.Asocia_Baliza(waypoint);
+        if (waypoint.GetContenedor(-1) || (!reached.Baliza() && IsNamedPlace(route, i)))
+            reached.Asocia_Baliza(waypoint);
         if (route.roadPath && route.roadPath->Existe(i)) speed = (*route.roadPath)[i].leg.speed;
         if (const TPolilineaCoords* path = waypoint.Polilinea.get())
             for (TPuntoCoord vertex : path->Vertices()) {

@@ -115,16 +115,10 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     return i >= 0;
 }
 
-// Else it was somewhere else, or another device recorded it.
-bool IsCopyOfPiece(const PointBlock& own, const PointBlock& its) {
-    const int middle = its.Numero() / 2, same = FirstAfter(own, its.TimeAt(middle)) - 1;
-    return same >= 0 && own[same].Coord == its[middle].Coord;
-}
-
 enum class Joined { ByTimes, ByEnds, Not };
 
-// Those of one outing go by their times, but for copies. Pieces of old tours may make a new one: where they
-// meet otherwise the user is asked. What two devices recorded at one time makes no track.
+// Those of one outing go by their times. Pieces of old tours may make a new one: where they meet otherwise
+// the user is asked. What two devices recorded at one time makes no track, nor does what is in it already.
 Joined HowToJoin(const TVolGPS& track, const TVolGPS& other) {
     constexpr double kLongestPause = 43200, kClocksDiffer = 300;  // seconds
     const auto meet = [](const TPuntVol& end, const TPuntVol& start) {
@@ -139,9 +133,7 @@ Joined HowToJoin(const TVolGPS& track, const TVolGPS& other) {
                  after = isLast ? HUGE_VAL : own.TimeAt(next) - end;
     const double overlap = std::min(ownEnd, end) - std::max<double>(own.TimeAt(0), start);
     if (after < 0)
-        return overlap < std::min(kClocksDiffer, (end - start) / 2) ? Joined::ByTimes
-               : IsCopyOfPiece(own, its)                            ? Joined::ByEnds
-                                                                    : Joined::Not;
+        return overlap < std::min(kClocksDiffer, (end - start) / 2) ? Joined::ByTimes : Joined::Not;
     if (next && !isLast ? meet(own[next - 1], its[0]) || meet(its.Last(), own[next])
                         : std::min(before, after) < kLongestPause)
         return Joined::ByTimes;

@@ -7,6 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/Edits.h"
 #include "view/commands/FileCommands.h"
 #include "view/files/Saving.h"
@@ -111,6 +112,7 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
 }
 
 void Click_Command_Edit_Undo(CommandCall& call) {
+    call.view.Tool<StatusTexts>().ForgetChanges();
     if (call.view.Tool<Removals>().Undo()) call.view.Tool<RoadRouteDraft>().AfterUndo();
 }
 

@@ -59,7 +59,7 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
     auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     route->Set_Default_New_Name();
     if (first) {
-        if (!first->nombre.strlen()) route->Set_Nombre_porDefecto(*first, "r");
+        if (!first->nombre.strlen()) route->Set_Nombre_porDefecto(*first, kRoutePointName);
         route->PrepararNuevoWpt(*first);
         route->Anyade(*first.release());
     }

@@ -113,7 +113,7 @@ std::vector<TBaliza> StopsWith(TRuta& route, int moved, const TPuntoCoord& place
         if (StopFrom(route, i) == i) continue;
         ForgetTurn(stop);
         stop.nombre = "";
-        route.Set_Nombre_porDefecto(stop, "r");
+        route.Set_Nombre_porDefecto(stop, kRoutePointName);
     }
     return stops;
 }

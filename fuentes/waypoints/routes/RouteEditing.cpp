@@ -98,7 +98,7 @@ void TRuta::Anyade_utm(const TPuntoUTM& position, const char* name) {
 }
 
 void TRuta::PrepararNuevoWpt(TBaliza& waypoint) {
-    if (!waypoint.nombre.strlen()) Set_Nombre_porDefecto(waypoint, "r");
+    if (!waypoint.nombre.strlen()) Set_Nombre_porDefecto(waypoint, kRoutePointName);
     if (!*waypoint.GetSubString(TBaliza::Symbol))
         waypoint.SetSubString(TBaliza::Symbol, SymbolOfNewRoutePoints());
 }
