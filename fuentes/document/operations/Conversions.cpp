@@ -7,6 +7,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/operations/RouteLine.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "routing/guidance/NavigationSymbols.h"
@@ -45,10 +46,10 @@ private:
     TTemps64_UTC time_;
 };
 
-// A place that the user has named, not a mere point of the line, nor a turn.
-bool IsNamedPlace(const TRuta& route, int i) {
-    const DString& name = route[i].nombre;
-    return name.strlen() && !IsDefaultName(name) && StopFrom(route, i) == i;
+// What the user has named, or added something to: no mere point of the line, nor a turn.
+bool IsPlace(TRuta& route, int i) {
+    const TStringNomFitx& name = route[i].nombre;
+    return StopFrom(route, i) == i && (route[i].GetContenedor(-1) || (name.strlen() && !IsDefaultName(name)));
 }
 
 void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
@@ -58,8 +59,10 @@ void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
     for (int i = 0; i < route.Numero(); i++) {
         TBaliza& waypoint = route[i];
         TPuntVol& reached = walker.GoTo(waypoint.Coord, speed);
-        if (waypoint.GetContenedor(-1) || (!reached.Baliza() && IsNamedPlace(route, i)))
+        if (!reached.Baliza() && IsPlace(route, i)) {
             reached.Asocia_Baliza(waypoint);
+            KeepListing(reached, waypoint, i);
+        }
         if (route.roadPath && route.roadPath->Existe(i)) speed = (*route.roadPath)[i].leg.speed;
         if (const TPolilineaCoords* path = waypoint.Polilinea.get())
             for (TPuntoCoord vertex : path->Vertices()) {

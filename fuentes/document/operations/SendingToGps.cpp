@@ -12,7 +12,6 @@
 #include "document/operations/RouteLine.h"
 #include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
-#include "routing/guidance/NavigationSymbols.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
 #include "waypoints/TBalizas.h"
@@ -125,8 +124,6 @@ bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
     if (answer != ANSWER_Yes) return false;
     TRuta way;
     way = route;
-    for (int i = 0; i < way.Numero(); i++)  // turns aren't the user's waypoints
-        if (StopFrom(way, i) != i) way[i].DeleteContenedor();
     TVolGPS track;
     Convierte_Ruta_a_Track(way, track);
     VectorP<TVolGPS> tracks(1, 1, false);

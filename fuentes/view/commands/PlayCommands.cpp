@@ -221,10 +221,9 @@ void Click_Command_MovingMap_Restart_Virtual_Partner(TVisor_VarnoGPS& view) {
     Mobile *const partner = Fleet(view).MovilVirtualPartner(), *const own = Fleet(view).MovilPropio();
     if (!partner || own->Dist_Ruta < 0) return;
     view.Tool<Race>() = {true, own->Ultimo_Fix.Hora};
-    const TTrackRutaBase& line = *own->Ruta_Nav;
-    if (line.EsTrack())
+    if (const auto* track = dynamic_cast<TVolGPS*>(static_cast<TElementoGPS*>(own->Ruta_Nav)))
         view.Datos().animator.tiempo =
-            line.Temps_Punt_UTC(std::max(line.Posicion_Distancia(own->Dist_Ruta), 0));
+            track->Hora__Salida() + track->Duracion_Entre_Posiciones(0, own->Dist_Ruta);
     partner->Tiene_Posicion = false;  // it jumps
     PlacePlayers(view);
     view.Repaint();

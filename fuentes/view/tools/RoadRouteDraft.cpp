@@ -36,10 +36,11 @@ bool FindWay(TVisor_VarnoGPS& view, const TBaliza& from, const TBaliza& to, TRut
 }
 
 // The names that the program gives to places of a way, each with the one that it has on the way back.
+constexpr LanguageText kNames[][2] = {
+    {TIdiomaDefGPS::OLC(21), TIdiomaDefGPS::MovingMap(191)},          // "Start", "Destination"
+    {TIdiomaDefGPS::MovingMap(211), TIdiomaDefGPS::MovingMap(214)}};  // "Join the road", "Leave the road"
+
 void TurnNameRound(TBaliza& waypoint) {
-    constexpr LanguageText kNames[][2] = {
-        {TIdiomaDefGPS::OLC(21), TIdiomaDefGPS::MovingMap(191)},          // "Start", "Destination"
-        {TIdiomaDefGPS::MovingMap(211), TIdiomaDefGPS::MovingMap(214)}};  // "Join the road", "Leave the road"
     for (const auto& [there, back] : kNames)
         if (waypoint.nombre == there.c_str())
             return waypoint.SetSubString(TBaliza::Name, back);
@@ -58,6 +59,15 @@ void ForgetTurn(TBaliza& waypoint) {
     for (int i = attached->fitxers.Numero(); i-- > 0;)
         if (IsNavigationSound(attached->fitxers[i].nombre)) attached->fitxers.Elimina(i);
     if (!attached->fitxers.Numero() && !attached->extensiones) waypoint.DeleteContenedor();
+}
+
+// One that was an end, or a turn, becomes a stop on the way.
+void MakeStop(TRuta& route, TBaliza& waypoint) {
+    ForgetTurn(waypoint);
+    const auto isItsName = [&](const LanguageText& name) { return waypoint.nombre == name.c_str(); };
+    if (!std::ranges::any_of(kNames, [&](const auto& pair) { return std::ranges::any_of(pair, isItsName); })) return;
+    waypoint.nombre = "";
+    route.Set_Nombre_porDefecto(waypoint, kRoutePointName);
 }
 
 // It stays as the user has made it, but for what the program says of the turn there.
@@ -93,11 +103,11 @@ void TakeStyle(TRuta& route, const TRuta& other) {
 }
 
 // An end of a planned way from which the route goes on is a stop like any other.
-std::vector<TBaliza> StopsOf(const TRuta& route) {
+std::vector<TBaliza> StopsOf(TRuta& route) {
     std::vector<TBaliza> stops;
     for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1)) {
         stops.push_back(route[i]);
-        if (i > 0 && route.Existe(i + 1) && IsTurn(route[i])) ForgetTurn(stops.back());
+        if (i > 0 && route.Existe(i + 1) && IsTurn(route[i])) MakeStop(route, stops.back());
     }
     return stops;
 }
@@ -259,8 +269,12 @@ bool IsPlannedByRoad(const TRuta& route) {
 bool RoadRouteDraft::FindsWay(TRuta& draft, TRuta& found) {
     SetRoadRouteStyle(found);
     TellWayOfTravelling(view_);  // it may be why there is no way
-    const bool isPlain = draft.Numero() == 2 && hasOwnStops_ != &draft;
-    return isPlain ? FindWay(view_, draft[0], draft[1], found) : FindWayBy(view_, StopsOf(draft), found);
+    if (draft.Numero() != 2 || hasOwnStops_ == &draft) return FindWayBy(view_, StopsOf(draft), found);
+    if (!FindWay(view_, draft[0], draft[1], found)) return false;
+    for (const bool last : {false, true})
+        if (const TBaliza& stop = draft[last]; !IsDefaultName(stop.nombre))
+            TakeStop(found[last ? found.Numero() - 1 : 0], stop);
+    return true;
 }
 
 void RoadRouteDraft::End() {
@@ -371,7 +385,7 @@ TElementoGPS* MoveStop(TVisor_VarnoGPS& view, TRuta& route, TElementoGPS& moved,
     stops.erase(stops.begin() + from);
     stops.insert(stops.begin() + to, stop);
     for (size_t i = 1; i + 1 < stops.size(); i++)
-        if (IsTurn(stops[i])) ForgetTurn(stops[i]);  // it was an end
+        if (IsTurn(stops[i])) MakeStop(route, stops[i]);  // it was an end
     TRuta found;
     TakeStyle(found, route);
     if (!PlanAgain(view, route, stops, found)) return &moved;
