@@ -1,6 +1,8 @@
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -57,6 +59,30 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
         ASSERT_EQ(edited.Numero(), 2) << shape;
         EXPECT_STREQ(edited[0].GetSubString(TBaliza::Symbol), "Flag_green") << shape;
         EXPECT_EQ(edited[1].Codigo, edited.NumeroPuntos() - 1) << shape;
+    }
+}
+
+TEST_F(Editing, WhatWasWrittenAboutASectionOutlivesIt) {
+    for (const bool all : {true, false}) {
+        TVolGPS tour;
+        FillStraight(tour, 8);
+        tour.comentarios = "Tour";
+        tour.puntos[3].CreateSectionData(), tour.puntos[6].CreateSectionData();
+        tour.RecalculateTodo();
+        ASSERT_EQ(tour.tramos->Numero(), 3);
+        for (const int day : {0, 1, 2}) {
+            TValCampo note(0, DString("Day ") << day, nullptr);
+            DString error;
+            EXPECT_TRUE((*tour.tramos)[day].Modifica_Campo_Global2(CAMPO_TrackNotes, note, error));
+        }
+        EXPECT_STREQ(tour.comentarios, "Tour");  // the first day's stands beside it
+        if (all) {
+            tour.Cancela_Tramos(false);
+            EXPECT_STREQ(tour.comentarios, "Tour\nDay 0\nDay 1\nDay 2");
+        } else {
+            tour.CancelaCambioTramoTrackEn(6);
+            EXPECT_STREQ(tour.puntos[3].DatosTramo()->Nombre, "Day 1\nDay 2");
+        }
     }
 }
 

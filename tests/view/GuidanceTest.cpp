@@ -1599,9 +1599,10 @@ TEST_F(Driving, AWayMayGoOnBehindItsDestination) {
     Run(CMD_EndNavigation);
 
     view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, &route);
-    const int stop = route.Busca(TIdiomaDefGPS::MovingMap(191).c_str());  // "Destination"
-    ASSERT_TRUE(stop > 0 && stop < route.Numero() - 1);
+    const int stop = StopFrom(route, 1);
+    ASSERT_LT(stop, route.Numero() - 1);
     EXPECT_FALSE(IsTurn(route[stop]));
+    EXPECT_STRNE(route[stop].nombre, TIdiomaDefGPS::MovingMap(191).c_str());  // "Destination"
     EXPECT_LT(Distancia(route[stop].Coord, museum.position), 20);
 }
 

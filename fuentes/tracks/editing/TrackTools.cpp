@@ -213,17 +213,21 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     return true;
 }
 
-void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end) {
-    DString& own = track.comentarios;
-    const DString& its = other.comentarios;
+void AddNotes(DString& own, const DString& its, bool at_end) {
     if (!own.strlen()) own = its;
     if (own.View().find(its.View()) == std::string_view::npos)
         own = at_end ? DString(own) << "\n" << its : DString(its) << "\n" << own;
-    if (!other.Contenedor) return;
-    for (const TFitxCont& file : other.Contenedor->fitxers) {
-        TContenedor& files = *track.CreateContenedor(nullptr);
+}
+
+void AddFiles(TContenedor& files, const TContenedor& other) {
+    for (const TFitxCont& file : other.fitxers)
         if (!files.F_Busca_Fichero(file.nombre)) *files.Anyade_Archivo({}, nullptr, TipoCont_Default) = file;
-    }
+}
+
+void AddNotesAndFiles(TVolGPS& track, const TVolGPS& other, bool at_end) {
+    AddNotes(track.comentarios, other.comentarios, at_end);
+    if (other.Contenedor && other.Contenedor->fitxers.Numero())
+        AddFiles(*track.CreateContenedor(nullptr), *other.Contenedor);
 }
 
 bool IsRecorded(const TVolGPS& track) { return !track.sin_fecha && track.Duracion() != 0; }

@@ -5,6 +5,7 @@
 // What is done with several tracks, or makes something else of one.
 
 class PointBlock;
+class TContenedor;
 class TMonitorProc;
 class TRuta;
 class TVolGPS;
@@ -27,6 +28,10 @@ double SteadySpeed(const TVolGPS& track);
 // At that speed from the first point's time on; the points behind keep their spacing.
 void Retime(TVolGPS& track, int first, int last, double speed);
 void ShiftTimes(TVolGPS& track, int first, double seconds);  // of all points from that one on
+
+// Behind the own ones, or before them, unless they are there already.
+void AddNotes(DString& own, const DString& its, bool at_end);
+void AddFiles(TContenedor& files, const TContenedor& other);
 
 // What was written about another track that becomes a part of this one, and the files attached to it, unless
 // this one has them already. Its notes come behind the own ones, or before them.

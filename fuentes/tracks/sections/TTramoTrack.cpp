@@ -55,6 +55,11 @@ TDatosTramoTrack* TTramoTrack::Datos() const {
     return Covers(*this) ? track->puntos[first].DatosTramo() : nullptr;
 }
 
+TDatosTramoTrack* TTramoTrack::MakeDatos() {
+    const bool isWhole = first == 0 && last + 1 == track->NumeroPuntos();
+    return Datos() || first || isWhole ? Datos() : track->SetHdrTramo0();
+}
+
 TTempsUTC TTramoTrack::Hora_Inicio() const {
     return Covers(*this) ? TTempsUTC(TTemps(track->puntos.TimeAt(first))) : TTempsUTC();
 }
@@ -155,6 +160,7 @@ std::optional<double> TTramoTrack::Number(TEnumCampo field) const {
 bool TTramoTrack::StyleField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const TDatosTramoTrack* own = Datos();
     if (!own && first == 0) {
+        if (field == CAMPO_TrackNotes && last + 1 < track->NumeroPuntos()) return true;
         const bool several = std::exchange(track->varios_tramos, false);
         const bool answered = track->Retorna_Val_Campo_Global2(field, value, p);
         track->varios_tramos = several;
@@ -240,7 +246,7 @@ double TTramoTrack::GetHeightOnTreeView() {
 TContenedor* TTramoTrack::GetContenedor(int) { return Datos() ? Datos()->Contenedor.get() : nullptr; }
 
 TContenedor* TTramoTrack::CreateContenedor(TElementoGPS*) {
-    if (Datos() && !Datos()->Contenedor) Datos()->Contenedor = std::make_unique<TContenedor>(track);
+    if (MakeDatos() && !Datos()->Contenedor) Datos()->Contenedor = std::make_unique<TContenedor>(track);
     return GetContenedor();
 }
 

@@ -42,6 +42,7 @@ public:
 
     SectionFigures Figures() const;
     TDatosTramoTrack* Datos() const;  // of its first point; may be null
+    TDatosTramoTrack* MakeDatos();    // the same, but null only where the track is one section
     TTempsUTC Hora_Inicio() const;    // empty without that point
     TTempsUTC Hora_Final() const;
     int Temps_Interior(const TTempsUTC& t) const;  // -1 before, 0 within, 1 after

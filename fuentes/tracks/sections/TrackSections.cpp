@@ -4,6 +4,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/TrackTools.h"
 #include "tracks/sections/FormerSections.h"
 #include "tracks/sections/TTramoTrackPerdo.h"
 
@@ -99,9 +100,23 @@ TPuntVol& StartAfter(TVolGPS& track, int i) {
     return track.puntos[track.puntos.Anyade(std::move(copy), i + 1)];
 }
 
+// What was written about a section, and the files attached to it, stay when it is one with that before.
+// `before`: where that one starts; the track has what has no section.
+void EndSection(TVolGPS& track, int i, int before) {
+    const std::unique_ptr<TDatosTramoTrack> ended = track.puntos[i].TakeSectionData();
+    if (!ended) return;
+    TDatosTramoTrack* const heir = before < 0 ? nullptr : track.puntos[before].DatosTramo();
+    AddNotes(heir ? heir->Nombre : track.comentarios, ended->Nombre, true);
+    if (!ended->Contenedor || !ended->Contenedor->fitxers.Numero()) return;
+    if (heir && !heir->Contenedor) heir->Contenedor = std::make_unique<TContenedor>(&track);
+    AddFiles(heir ? *heir->Contenedor : *track.CreateContenedor(nullptr), *ended->Contenedor);
+}
+
 // A break that only the section made goes with it.
 void RemoveStart(TVolGPS& track, int i) {
-    track.puntos[i].SetSectionData(nullptr);
+    int before = i - 1;
+    while (before >= 0 && !track.puntos[before].DatosTramo()) before--;
+    EndSection(track, i, before);
     if (i > 0 && track.puntos[i].Coord == track.puntos[i - 1].Coord) track.puntos[i].Estado.joined = true;
     track.recalcular = true;
 }
@@ -194,8 +209,7 @@ void TVolGPS::LeeHdrTramo0() {
     if (section->AnchoPx > 0) ancho = section->AnchoPx;
     if (section->AnchoM > 0) ancho_metros = section->AnchoM;
     if (section->TipoLinea >= 0) estilo_linea = section->TipoLinea;
-    if (section->Contenedor && section->Contenedor->fitxers.Numero()) return;  // they would be lost
-    puntos[0].SetSectionData(nullptr);
+    EndSection(*this, 0, -1);
     if (!recalcular) RecalculateTodo();
 }
 
@@ -229,11 +243,14 @@ bool TVolGPS::CancelaCambioTramoTrackEn(int start) {
 
 bool TVolGPS::Cancela_Tramos(bool only_small_gaps) {
     bool changed = false;
-    for (int i = 1; i < puntos.Numero(); i++) {
+    for (int i = 1, before = 0; i < puntos.Numero(); i++) {
         TPuntVol& point = puntos[i];
         if (!point.DatosTramo()) continue;
-        if (only_small_gaps && Distancia(puntos[i - 1].Coord, point.Coord) >= kSmallGap) continue;
-        point.SetSectionData(nullptr);
+        if (only_small_gaps && Distancia(puntos[i - 1].Coord, point.Coord) >= kSmallGap) {
+            before = i;
+            continue;
+        }
+        EndSection(*this, i, before);
         point.Estado.joined = changed = true;
     }
     if (!changed) return false;
