@@ -57,8 +57,9 @@ TVarnoCharts::PaintResult TVarnoCharts::Check() const {
     if (series_.empty()) return NoSeries;
     if (std::ranges::none_of(series_, [](const Grafica& series) { return series.getNumPuntos() > 1; }))
         return TooFewPoints;
-    if (!y_.Usable()) return NoY1Range;
-    if (HasY2() && !y2_.Usable()) return DroppedY2;
+    const bool first = y_.Usable(), second = HasY2() && y2_.Usable();
+    if (!first && !second) return NoY1Range;
+    if (HasY2() && !(first && second)) return DroppedY2;
     return x_.Usable() ? Painted : NoXRange;
 }
 
@@ -91,6 +92,7 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
     layout_.xTitle = {};
     layout_.y1Title = layout_.whole;  // a click anywhere chooses other fields
     if (error == DroppedY2) {
+        if (!y_.Usable()) ExchangeY();
         axisY2 = {.field = axisY2.field};
         return error;
     }

@@ -131,7 +131,7 @@ bool TGraficas_2011B::ChooseAxes() {
     axisX1 = QuantityOf(CAMPO_DistanceFromStart);
     axisX2 = {CAMPO_LocalTime, MAG_TimeOfDay};
     axisY1 = QuantityOf(fields[0].campo);
-    axisY2 = secondField_ = fields.Numero() > 1 ? QuantityOf(fields[1].campo) : ChartQuantity();
+    axisY2 = fields.Numero() > 1 ? QuantityOf(fields[1].campo) : ChartQuantity();
     timeOfDay_ = Config->Graficas.IgnorarDia == 0;
     setPintarParrilla(true);
     return true;
@@ -239,7 +239,7 @@ void TGraficas_2011B::Fill(int number, int first) {
     if (first == 0) series.Reserve(count), source.start.reset();
 
     const FieldReader distance(element, axisX1), time(element, {CAMPO_TimeUtc, MAG_TimeOfDay});
-    const FieldReader y(element, axisY1), y2(element, secondField_);
+    const FieldReader y(element, axisY1), y2(element, QuantityOf(axisY2.field));
     std::optional<SectionWalk> sections;
     if (track) sections.emplace(*track);
     auto waypoint = source.waypoints.lower_bound(first);
@@ -302,7 +302,7 @@ bool TGraficas_2011B::Follow() {
         changed = true;
     }
     if (!changed) return false;
-    axisY2 = secondField_;  // it may have values by now
+    axisY2 = QuantityOf(axisY2.field);  // it may have values by now
     ReCalculateData();
     return true;
 }

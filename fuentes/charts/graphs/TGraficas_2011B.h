@@ -44,6 +44,5 @@ private:
     double OnTimeAxis(double utc, Source& source) const;
 
     std::vector<Source> sources_;  // of each series
-    ChartQuantity secondField_;    // also while it has no axis
     bool timeOfDay_ = true;
 };

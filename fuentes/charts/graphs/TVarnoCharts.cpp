@@ -89,6 +89,13 @@ void TVarnoCharts::ReCalculateData() {
     lines_.clear();
 }
 
+void TVarnoCharts::ExchangeY() {
+    std::swap(axisY1, axisY2);
+    std::swap(y_, y2_);
+    for (Grafica& series : series_) std::swap(series.y, series.y2);
+    lines_.clear();
+}
+
 void TVarnoCharts::getPointValues(int series, int i, double& x, double& y, double& x2, double& y2) const {
     if (i < 0 || i >= getNumPoints(series)) Error_Vectores_DG_i(kListOfSeries, kBadIndex);
     const Grafica& values = (*this)[series];

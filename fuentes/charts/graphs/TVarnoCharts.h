@@ -27,7 +27,7 @@ public:
         SwitchedToX2 = 5,  // after these two and DroppedY2 the next paint can succeed
         SwitchedToX1 = 6,
         NoY1Range = 7,
-        DroppedY2 = 8,
+        DroppedY2 = 8,  // or Y1, whose place Y2 has taken: the axis without values is Y2 now
     };
     enum Area : int {
         Outside = 0,
@@ -198,6 +198,7 @@ private:
 
     PaintResult Check() const;
     PaintResult paintError(IDC& dc, PaintResult error);
+    void ExchangeY();
     std::vector<Line> Trace(const Grafica& series, const GraphValues& values, const ChartScale& scale,
                             std::span<const GraphValues::Run> runs) const;
     void pintaGraficas(IDC& dc);

@@ -76,7 +76,8 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
         Chart::PaintResult first, second;
     } cases[] = {
         {{{0, 0, 1, 1}}, Chart::TooFewPoints, Chart::TooFewPoints},
-        {{{0, 0, NAN, 1}, {1, 1, NAN, 2}}, Chart::NoY1Range, Chart::NoY1Range},
+        {{{0, 0, NAN, NAN}, {1, 1, NAN, NAN}}, Chart::NoY1Range, Chart::NoY1Range},
+        {{{0, 0, NAN, 1}, {1, 1, NAN, 2}}, Chart::DroppedY2, Chart::Painted},
         {{{0, 0, 5, 1}, {1, 1, 5, 1}}, Chart::Painted, Chart::Painted},
         {{{0, 0, 1, 0}, {1, 1, 2, 0}}, Chart::DroppedY2, Chart::Painted},
         {{{0, 0, 1, 1}, {0, 9, 2, 2}}, Chart::SwitchedToX2, Chart::Painted},
@@ -252,6 +253,24 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     Config->Graficas.IgnorarDia = 1;
     chart.Reload();
     EXPECT_EQ(chart[0].x2[100], noon + 12 * 3600);
+}
+
+TEST_F(Graphs, ASecondFieldStandsInForAFirstOneUntilThatIsMeasured) {
+    TVolGPS& track = Open(NewTrack("beltless.trk", 100));
+    Config->Campos.Graficas = (std::to_string(CAMPO_HeartRate) + ",6,").c_str();
+    chart.addVuelo(track);
+    chart.changeAxisX(true);
+    ASSERT_EQ(Draw(), Chart::DroppedY2);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(ColourAt(At(chart[0].x[50], chart[0].y[50])), track.color.color & 0xFFFFFF);
+    EXPECT_EQ(chart.axisY1.field, 6);
+
+    for (int i = 90; i < 100; i++) track.puntos[i].SetHRMPulso(100 + i);
+    track.TeModifique();
+    ASSERT_TRUE(chart.Follow());
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(chart.getMaxBound().y2, 199);
+    EXPECT_EQ(chart[0].y[50], track.puntos[50].Altura());
 }
 
 TEST_F(Graphs, WhereNoAltitudeWasMeasuredTheLineIsOpen) {
