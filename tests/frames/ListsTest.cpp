@@ -490,7 +490,8 @@ struct BathMap : CountryMap {
     explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int, DString&,
                          const TPuntoCoord&) override {
-        if (asked.poi_name == "Pump Room" || (asked.poi_name == "Café Room" && flags & SEARCH_ByWords)) {
+        if (asked.poi_name == "Pump Room" || asked.poi_name == "fuel" ||
+            (asked.poi_name == "Café Room" && flags & SEARCH_ByWords)) {
             for (const double latitude : {41.51, 41.5101, 41.9}) {  // once as its building
                 auto* room = new TGeoCode(asked);
                 room->country = "UK", room->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
@@ -546,6 +547,7 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
           {"Pump Room Bath", "UK  Pump Room"},
           {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
           {"Pump Room, Ely", ""},
+          {"Gas Station, Bath", "UK  fuel"},
           {"Café Room, Bath", "UK  Café Room"},
           {"Café Room, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4UK  Café Room"},
           {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},

@@ -248,6 +248,7 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     Road("Vaduz-Ebenholz", {{500, 200}}, Villages).tipo = POLIL__PUNTO;
     for (const double north : {300, 400}) Road("Au", {{500, north}}, Villages).tipo = POLIL__PUNTO;
     Road("", {{500, 200}, {500, 100}});  // the index doesn't know where a road without a name lies
+    Road("", {{600, 40}}, Cafes).tipo = POLIL__PUNTO;
     BuildIndex(), Convert();
     const Answer cafe(Maps(), PlaceQuery("etoi"), SEARCH_Place);
     ASSERT_THAT(cafe.texts, ElementsAre("CAFE L'ETOILE"));
@@ -279,12 +280,18 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
                 ElementsAre("Liechtenstein,Schaan,Landstrasse,CAFE NORD"));
     EXPECT_THAT(Answer(Maps(), PlaceQuery("nord cafes"), SEARCH_ByWords).texts,  // as the layer is called
                 ElementsAre("Liechtenstein,Schaan,Landstrasse,CAFE NORD"));
+    // One without a name is called as its kind, and isn't found by a part of that.
+    const Answer kind(Maps(), PlaceQuery("cafés"), SEARCH_ByWords | SEARCH_Positions, 20, At({600, 50}));
+    EXPECT_THAT(kind.texts,
+                ElementsAre("Liechtenstein,Cafés", "Liechtenstein,CAFE L'ETOILE", "Liechtenstein,CAFE NORD"));
+    ExpectAt(kind.results[0], {600, 40});
+    EXPECT_EQ(Answer(Maps(), PlaceQuery("caf"), SEARCH_ByWords).results.Numero(), 2);
     EXPECT_THAT(Answer(Maps(), Query("country=Austria;city=v")).texts, IsEmpty());
 
     VectorP<TGeoCode> near;
     VectorP<TElementoGPS> unused;
     Maps().GetProximityPOIS(At({900, 1600}), Food, "", near, unused, nullptr);
-    ASSERT_EQ(near.Numero(), 2);
+    ASSERT_EQ(near.Numero(), 3);
     EXPECT_STREQ(near[0].name, "Café Nord");
     EXPECT_NEAR(near[0].distance, 1401, 3);
 }

@@ -411,12 +411,25 @@ std::vector<TGeoCode> FindFarStreet(TDatos_VarnoGPS& document, const FileSearch:
 
 // ---- Restaurants, shops and the like
 
+// What maps call a kind of place that people also know by another word. Empty: nothing else.
+DString KindOnMaps(const DString& typed) {
+    const DString all = PtrIdiomaDef->DudazUZI[21617];  // "petrol=fuel,petrol station=..."
+    VectorS<DString> words;
+    all.Separa_En_Palabras(",", words);
+    DString word, kind;
+    for (const DString& pair : words)
+        if (pair.Separa_Por_Asignacion(word, kind) && SameName(word, typed)) return kind;
+    return {};
+}
+
 // The nearest to the point first.
 std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name, const TPuntoCoord& point,
                                   int how) {
     TGeoCode query;
     query.poi_name = name, query.position = point;
     std::vector<TGeoCode> places = AddressesLike(document, query, how);
+    if (how & SEARCH_ByWords && (query.poi_name = KindOnMaps(name)).strlen())
+        std::ranges::move(AddressesLike(document, query, how), std::back_inserter(places));
     if (point.Rellenado())
         std::ranges::stable_sort(places, {},
                                  [&](const TGeoCode& place) { return Distancia(point, place.position); });

@@ -181,13 +181,18 @@ int AddressSearch::FindPlacesByWords(const TPuntoCoord& reference, const DString
                 }
     };
     find(section.withCategories ? CategoryPattern(query_.poi_type) : "", typed);
+    std::vector<int> wholeKinds;
     if (section.withCategories && query_.poi_type < 0 && index_.kindsOfPlaces)
         for (auto& [category, names] : index_.kindsOfPlaces()) {
             names.ChangeCodepage(index_.Codepage());
             const std::string kind = Folded(names.View());
+            if (('|' + kind + '|').find('|' + name + '|') != kind.npos) wholeKinds.push_back(category);
             if (const Words others = Without(typed, WordsOf(kind)); others.size() < typed.size())
                 find(DString().Dsprintf("%04X", category).c_str(), others);
         }
+    if (!wholeKinds.empty() && index_.namelessPlaces)
+        for (const auto& [category, point] : index_.namelessPlaces(wholeKinds, reference))
+            places.push_back({"", category, 1, point, Distancia(reference, point)});
     std::ranges::stable_sort(places, {}, &Place::order);
     found.reserve(std::min(places.size(), most));
     for (const Place& place : places | std::views::take(most))

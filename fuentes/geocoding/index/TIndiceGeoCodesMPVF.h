@@ -89,6 +89,10 @@ public:
     // The categories of places with what users call them, in all languages. Without it, a search by words
     // knows only the places' own names.
     std::function<std::vector<std::pair<int, DString>>()> kindsOfPlaces;
+    // Those of some categories that have no name, around a point: the index lacks them.
+    using NamelessPlaces = std::vector<std::pair<int, TPuntoCoord>>;
+    std::function<NamelessPlaces(const std::vector<int>& categories, const TPuntoCoord& around)>
+        namelessPlaces;
 
 protected:
     void Adopt(std::string section);  // as it would stand at the start of a file

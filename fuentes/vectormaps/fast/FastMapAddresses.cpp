@@ -308,16 +308,18 @@ int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCo
     const bool placing = flags & (SEARCH_Place | SEARCH_Positions);
     ListedPlaces listed;
     for (TGeoCode& result : found) {
-        const bool isPlace = result.poi_name.strlen() && !result.IsMoreMarker();
+        const bool isPlace = result.poi_name.strlen() && !result.IsMoreMarker(),
+                   isNameless = !result.poi_name.strlen() && result.poi_type > 0;
         if (isPlace && !CompletePlace(result, query, placing, reference, listed)) continue;
         if (!result.IsMoreMarker()) result.source = nombre.nom_fitx_ext();
-        if (isPlace && address.country.strlen()) {
+        if ((isPlace || isNameless) && address.country.strlen()) {
             result.country = CountryOf(result);
             const bool asAsked =
                 Normalised(result.country.View(), codepage_) == Normalised(query.country.View(), codepage_);
             if (asAsked) result.country = address.country;  // in the user's language
         }
         SetIconPOIsGeocodes(result);
+        if (isNameless) result.poi_name = result.category;
         result.ChangeCodepage(DString().GetCodepage());
         results.Anyade(std::make_unique<TGeoCode>(result).release());
     }
@@ -351,14 +353,11 @@ std::vector<bool> TMapaVectorialFast::LayersOfCategory(int category) const {
 }
 
 // Ring by ring, until `visit` has answered false for a point.
-void TMapaVectorialFast::GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings,
-                                            TMonitorProc* monitor, const PoiTest& visit) {
+void TMapaVectorialFast::GetProximityPOIS_2(const TPuntoCoord& point, const std::vector<bool>& wanted,
+                                            int rings, TMonitorProc* monitor, const PoiTest& visit) {
     vector2D p;
-    const int centre = !levels_.empty() && layers_->Busca(category) && Plane().Project(point, p)
-                           ? levels_[0]->CellAt(p)
-                           : -1;
+    const int centre = !levels_.empty() && Plane().Project(point, p) ? levels_[0]->CellAt(p) : -1;
     if (centre < 0) return;
-    const std::vector<bool> wanted = LayersOfCategory(category);
     TMonitorProc::Start(monitor, rings + 1);
     bool more = true;
     for (int ring = 0; more && ring <= rings && !TMonitorProc::HayStop(monitor);
@@ -372,8 +371,10 @@ void TMapaVectorialFast::GetProximityPOIS_2(const TPuntoCoord& point, int catego
 void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category, const DString&,
                                           VectorP<TGeoCode>& places, VectorP<TElementoGPS>&,
                                           TMonitorProc* monitor) {
+    if (!layers_->Busca(category)) return;
     VectorP<TGeoCode> found;
-    GetProximityPOIS_2(point, category, category == kAnyPoi ? kRingsForAnyPoi : kRingsForLayer, monitor,
+    GetProximityPOIS_2(point, LayersOfCategory(category),
+                       category == kAnyPoi ? kRingsForAnyPoi : kRingsForLayer, monitor,
                        [&](const TDibVect& cell, const Feature& f) {
                            auto place = std::make_unique<TGeoCode>();
                            if (!Plane().Unproject(cell.GetPoint(f.firstPoint), place->position)) return true;
@@ -389,6 +390,21 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
         places.Anyade(found.Eliminado_Objeto(0));
     }
     ReordenaPoisDist(places);
+}
+
+std::vector<std::pair<int, TPuntoCoord>> TMapaVectorialFast::NamelessPlaces(const std::vector<int>& layers,
+                                                                            const TPuntoCoord& around) {
+    std::vector<bool> wanted(Feature::kMostLayers);
+    for (const int layer : layers)
+        if (layer >= 0 && layer < Feature::kMostLayers) wanted[layer] = true;
+    std::vector<std::pair<int, TPuntoCoord>> places;
+    GetProximityPOIS_2(around, wanted, kRingsForLayer, nullptr, [&](const TDibVect& cell, const Feature& f) {
+        TPuntoCoord place;
+        if (cell.NombrePolilinea(f).empty() && Plane().Unproject(cell.GetPoint(f.firstPoint), place))
+            places.emplace_back(f.TipoCapa, place);
+        return true;
+    });
+    return places;
 }
 
 std::vector<std::pair<int, DString>> TMapaVectorialFast::KindsOfPlaces() const {

@@ -268,6 +268,7 @@ bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) 
         index->SetPoiSection(places);
         index->locateTown = std::bind_front(&TMapaVectorialFast::EvGetPoiRect, this);
         index->kindsOfPlaces = std::bind_front(&TMapaVectorialFast::KindsOfPlaces, this);
+        index->namelessPlaces = std::bind_front(&TMapaVectorialFast::NamelessPlaces, this);
         index->AreaElement().padre = this;
         addressIndex = std::move(index);
     } else {

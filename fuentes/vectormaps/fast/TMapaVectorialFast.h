@@ -152,8 +152,10 @@ private:
                        ListedPlaces& listed);
     void SetIconPOIsGeocodes(TGeoCode& place);
     std::vector<bool> LayersOfCategory(int category) const;
-    void GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,
-                            const PoiTest& visit);
+    void GetProximityPOIS_2(const TPuntoCoord& point, const std::vector<bool>& layers, int rings,
+                            TMonitorProc* monitor, const PoiTest& visit);
+    std::vector<std::pair<int, TPuntoCoord>> NamelessPlaces(const std::vector<int>& layers,
+                                                            const TPuntoCoord& around);
     std::vector<std::pair<int, DString>> KindsOfPlaces() const;
     bool EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point);
     void PaintHouseNumbers(IDCcoord& idc, const FoundFeature& road);
