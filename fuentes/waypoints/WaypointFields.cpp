@@ -11,7 +11,6 @@
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -353,14 +352,15 @@ bool SetText(TBaliza& w, TEnumCampo field, TValCampo& value) {
     }
 }
 
-// The altitude of a track's mark is that of the point.
+// The altitude of a track's mark is that of the point, unless it lies beside the line.
 void PassAltitudeOn(TRkBaliza& mark) {
     TElementoGPS* track = mark.GetPadreTipo(OBJ_Track);
     if (mark.Codigo < 0 || !track) return;
+    TPuntVol& point = static_cast<TVolGPS*>(track)->puntos[mark.Codigo];
+    if (!(mark.Coord == point.Coord)) return;
     TValCampo metres(mark.Coord.alt, DString() << mark.Coord.alt, nullptr);
     DString ignored;
-    static_cast<TVolGPS*>(track)->puntos[mark.Codigo].Modifica_Campo_Global2(CAMPO_Altitude, metres, ignored);
-    ListWhereItIs(mark);
+    point.Modifica_Campo_Global2(CAMPO_Altitude, metres, ignored);
 }
 
 }  // namespace
@@ -435,8 +435,10 @@ void TBaliza::Obten_Campos_Props(TCampos& fields) {
         for (TEnumCampo field : some) fields.Anyade(field);
     };
     if (padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_TrackPoint)) {
-        add({CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_NavIcon, CAMPO_WaypointAltitude,
-             CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
+        add({CAMPO_WaypointName, CAMPO_WaypointDescription});
+        const auto* const mark = dynamic_cast<const TRkBaliza*>(this);
+        if (!mark || !mark->EsInioFin()) add({CAMPO_WaypointCoordinates});  // those stand where the line ends
+        add({CAMPO_NavIcon, CAMPO_WaypointAltitude, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
     } else if (CamposXML.Obten_Campos_Props(fields, OBJ_Waypoint, -1, ExtensionsOf(*this))) {
         if (!IsGeoCache()) fields.Elimina(BuscaCampoRegistrado("WPT:logs"));
     } else {

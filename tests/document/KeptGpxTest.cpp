@@ -94,6 +94,12 @@ TEST_F(KeptGpx, ListsAWaypointWhereItsPointHasGone) {
                   EXPECT_TRUE(track.Desplaza_a(to, 0, DESPL_Normal));
               },
               "41.0050000"},
+             {"off the track",
+              [](TVolGPS& track) {
+                  TPuntoCoord to(TPuntoGrados(2, 41.0071));
+                  EXPECT_TRUE(track.puntos[0].Baliza()->Desplaza_a(to));
+              },
+              "41.0071000"},
              {"with its point", [](TVolGPS& track) { track.puntos[0].Set_Pos(track.puntos[2].Coord); },
               "41.0060000"}}) {
         SCOPED_TRACE(what);
@@ -133,6 +139,11 @@ TEST_F(KeptGpx, ListsAWaypointThatTheUserBringsToATrackButNotItsNotes) {
     for (const char* part :
          {"<wpt lat=\"41.0051000\"", "<name>Bus stop</name>", "<cmt>Turn left</cmt>", "<cmt>Undone</cmt>"})
         EXPECT_THAT(saved, HasSubstr(part));
+
+    TPuntoCoord beside(TPuntoGrados(2, 41.0071));
+    ASSERT_TRUE(track.puntos[2].Baliza()->Desplaza_a(beside));
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+    EXPECT_THAT(Lee(file), testing::AllOf(HasSubstr("<wpt lat=\"41.0071"), HasSubstr("<name>Undone</name>")));
     track.DeleteElement(&track, 1);
 }
 

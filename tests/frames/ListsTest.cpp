@@ -206,6 +206,30 @@ TEST_F(Lists, ItFollowsATrackThatIsCutAndEndsWithIt) {
     EXPECT_FALSE(list->Element() || std::filesystem::exists(docs / "late.html"));
 }
 
+TEST_F(Lists, TheRoadbookTellsWhereAPlaceBesideTheTrackLies) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk", 6));
+    TBaliza hut;
+    hut.nombre = "Hut";
+    const TPuntoCoord place = hut.Coord = TPuntoCoord(TPuntoGrados(2.5, 41.5)), point = track.puntos[2].Coord;
+    track.puntos[2].Asocia_Baliza(hut);
+    track.TeModifique();
+    track.TeGuarde();
+    const auto rows = ListRows::Of(track, LIST_Roadbook);
+    DString shown;
+    place.Coord_a_String(shown);
+    EXPECT_EQ(rows->Text(1, CAMPO_PointCoordinates, false), shown);  // behind the start
+
+    const auto [holder, field] = rows->HolderOf(1, CAMPO_PointCoordinates);
+    TValCampo latitude(42, "", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *holder->Retorna_Val_Campo_Elemento(field),
+                            TEnumCampo(CAMPO_CoordLatitude), latitude));
+    EXPECT_NEAR(track.puntos[2].Baliza()->Coord.Lat(), 42, 1e-6);
+    EXPECT_TRUE(track.puntos[2].Coord == point);
+    view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
+    EXPECT_TRUE(track.puntos[2].Baliza()->Coord == place && track.puntos[2].Coord == point);
+    EXPECT_FALSE(track.Modificado());
+}
+
 TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
     auto* made = new TRuta(nullptr);
     Fill(*made);

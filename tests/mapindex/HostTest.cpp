@@ -290,6 +290,8 @@ TEST_F(Host, AShapefilesColumnsGrowWithWhatIsTyped) {
     EXPECT_EQ(rows(), "Cami vell 1250.5 2024/02/29 b 8.0 (null) ");
     EXPECT_FALSE(type(0, std::string(255, 'x')));
     EXPECT_THAT(error.c_str(), HasSubstr("too long"));
+    EXPECT_FALSE(type(0, "Dvořák"));
+    EXPECT_THAT(error.c_str(), HasSubstr("old encoding"));
     ASSERT_TRUE(undo.Undo(set));
     EXPECT_EQ(rows(), "a 7.0 2024/02/29 b 8.0 (null) ");
 }

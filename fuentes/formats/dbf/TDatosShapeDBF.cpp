@@ -108,6 +108,9 @@ bool TDatosShapeDBF::SetCell(TEnumCampo field, const CDString& text) {
 }
 
 bool TDatosShapeDBF::CanHold(TEnumCampo field, const CDString& text, DString& error) const {
+    if (!parser->table->HasLettersOf(text))
+        // "The table of this map has an old encoding..."
+        return Fail(error, PtrIdiomaDef->DudazUZI[20243]);
     return parser->table->CanHold(Busca(field), text) ||
            // "This is too long. The table of a shapefile..."
            Fail(error, PtrIdiomaDef->DudazUZI[20237]);
@@ -162,8 +165,9 @@ std::unique_ptr<TDatosShapeDBF> TDatosShapeDBF::Detached(TElementoGPS* feature) 
 DString TDatosShapeDBF::WithoutColumnIn(const TShapesDBFParser* table, const DString& name) const {
     DString missing, column;
     for (const auto& [field, text] : detached_) {
-        const bool hasPlace = table && table->Busca_Campo(field) >= 0;
-        if (!text.strlen() || hasPlace || name.strstr(text) >= 0) continue;
+        const bool hasLetters = !table || !table->table || table->table->HasLettersOf(text);
+        const bool hasPlace = (table && table->Busca_Campo(field) >= 0) || name.strstr(text) >= 0;
+        if (!text.strlen() || (hasPlace && hasLetters)) continue;
         Nombre_Campo(field, column);
         missing.AddCommaSical(", ");
         missing << column << " " << text;

@@ -401,14 +401,19 @@ int TParserDBF::PageOfTexts() {
     return *pageOfTexts_;
 }
 
-// Other programs don't look at the letters of each text, so all get the same page, unless it lacks some.
-int TParserDBF::PageFor(const CDString& text) {
-    if (codepage > 0 || IsAscii(text.View())) return codepage;
+bool TParserDBF::HasLettersOf(const CDString& text) {
+    if (IsAscii(text.View())) return true;
     const int known = PageOfTexts(), page = known ? known : pageIfAscii_;
     std::string stored, back;
     TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored);
     TCodePageHelper::Convierte(stored, page, text.GetCodepage(), back);
-    const int used = back == text.View() ? page : kUtf8;
+    return back == text.View();
+}
+
+// Other programs don't look at the letters of each text, so all get the same page, unless it lacks some.
+int TParserDBF::PageFor(const CDString& text) {
+    if (codepage > 0 || IsAscii(text.View())) return codepage;
+    const int known = PageOfTexts(), used = !HasLettersOf(text) ? kUtf8 : known ? known : pageIfAscii_;
     if (!known) pageOfTexts_ = used;
     return used;
 }

@@ -79,6 +79,7 @@ public:
     // Columns of texts and numbers grow up to kWidestColumn. The table is written anew then; all else in it
     // stays, and rows that were read before can still be written back.
     int BytesOf(const CDString& text);                    // in a cell
+    bool HasLettersOf(const CDString& text);              // ... that other programs read, too
     bool CanHold(int column, const CDString& value);      // once there is room for it
     bool MakeRoomFor(int column, const CDString& value);  // else SetValorCampo cuts it
     bool BecomeAsWideAs(const TParserDBF& other);         // that has the same columns

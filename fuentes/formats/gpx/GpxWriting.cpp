@@ -61,8 +61,8 @@ struct GpxForm {
 };
 
 // A point has room only for the name and symbol of its waypoint.
-bool StandsInList(const TBaliza& waypoint) {
-    if (IsListed(waypoint)) return true;
+bool StandsInList(const TBaliza& waypoint, const TPuntVol& point) {
+    if (IsListed(waypoint) || IsBeside(waypoint, point)) return true;
     for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
         if (*waypoint.GetSubString(text)) return true;
     if (const char* symbol = waypoint.GetSubString(TBaliza::Symbol);
@@ -110,7 +110,7 @@ public:
             xml_.Value("ele", xml_.Scratch().Shortest(altitude).View());
         if (HasTime(point)) Time("time", point.Temps);
         const TBaliza* waypoint = StoredWaypoint(point);
-        if (waypoint && form_.listsWaypoints && StandsInList(*waypoint)) waypoint = nullptr;
+        if (waypoint && form_.listsWaypoints && StandsInList(*waypoint, point)) waypoint = nullptr;
         keep(KeptPointText::BeforeComment);
         if (waypoint)
             if (const char* name = waypoint->GetSubString(TBaliza::Name); *name) xml_.Text("cmt", name);
@@ -304,7 +304,7 @@ void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const WrittenPlac
             if (IsListed(stop)) listed.emplace_back(&stop, nullptr);
     if (element.Tipo() == OBJ_Track)
         for (const TPuntVol& point : static_cast<TVolGPS&>(element).puntos)
-            if (const TBaliza* waypoint = StoredWaypoint(point); waypoint && StandsInList(*waypoint))
+            if (const TBaliza* waypoint = StoredWaypoint(point); waypoint && StandsInList(*waypoint, point))
                 listed.emplace_back(waypoint, &point);
     std::ranges::stable_sort(listed, {}, [](const auto& entry) { return ListedOrder(*entry.first); });
     for (const auto& [waypoint, point] : listed) {
@@ -312,7 +312,7 @@ void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const WrittenPlac
             WriteWaypoint(xml, *waypoint, form);
         } else {
             TBaliza placed(*waypoint);
-            PutWhereListed(placed, *point);
+            TakeListedTime(placed, *point);
             if (!others.Have(placed)) WriteWaypoint(xml, placed, form);
         }
     }

@@ -319,30 +319,21 @@ DString SeenFrom(const TStringNomFitx& file, const DString& lines) {
     return text;
 }
 
-constexpr char kOfWaypoint[] = "waypoint", kOfPoint[] = "point";
+constexpr char kTimeOfWaypoint[] = "waypoint", kTimeOfPoint[] = "point";
 
-void AddStand(TItemXML& listing, const char* whose, const TPuntoCoord& place, double time) {
-    TItemXML& stand = *listing.NewItem(whose);
-    stand.AddInt("x", place.lon);
-    stand.AddInt("y", place.lat);
-    stand.AddStr("alt", ToText(RecordText().Shortest(place.alt).View()));
-    stand.AddStr("time", ToText(RecordText().IsoTime(time).View()));
-}
-
-void Relist(TBaliza& waypoint, TItemXML& listing) {
-    if (IsListed(waypoint))
-        waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
-    Note(waypoint, listing);
-}
+DString IsoText(double time) { return ToText(RecordText().IsoTime(time).View()); }
 
 }  // namespace
 
 void KeepListing(TPuntVol& point, const TBaliza& listed, int order) {
     TItemXML listing(kListed);
     listing.AddInt(kOrderKept, order);
-    AddStand(listing, kOfWaypoint, listed.Coord, listed.Temps);
-    AddStand(listing, kOfPoint, point.Coord, point.Temps);
-    Relist(*point.Baliza(), listing);
+    listing.AddStr(kTimeOfWaypoint, IsoText(listed.Temps));
+    listing.AddStr(kTimeOfPoint, IsoText(point.Temps));
+    TBaliza& waypoint = *point.Baliza();
+    if (IsListed(waypoint))
+        waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
+    Note(waypoint, listing);
 }
 
 void JoinListing(TBaliza& stop, const TBaliza& listed, int order) {
@@ -469,26 +460,10 @@ bool HasOnlyKeptTexts(const TBaliza& waypoint) {
     return true;
 }
 
-void PutWhereListed(TBaliza& waypoint, const TPuntVol& point) {
+void TakeListedTime(TBaliza& waypoint, const TPuntVol& point) {
     const TItemXML* const listing = ListingOf(waypoint);
-    const TItemXML* const listed = listing ? ChildNamed(*listing, kOfWaypoint) : nullptr;
-    if (!listed) return;
-    TItemXML now(kListed);
-    AddStand(now, kOfPoint, point.Coord, point.Temps);
-    const TItemXML& then = *ChildNamed(*listing, kOfPoint);
-    const auto stays = [&](const char* what) { return !std::strcmp(now[0][what], then[what]); };
-    if (stays("x") && stays("y"))
-        waypoint.Coord.lon = ParseInt((*listed)["x"]), waypoint.Coord.lat = ParseInt((*listed)["y"]);
-    if (stays("alt")) waypoint.Coord.alt = float(ParseReal((*listed)["alt"]));
-    if (stays("time")) waypoint.Temps = ParseIsoTime(DString((*listed)["time"]));
-}
-
-void ListWhereItIs(TBaliza& waypoint) {
-    const TItemXML* const listing = ListingOf(waypoint);
-    if (!listing || !ChildNamed(*listing, kOfWaypoint)) return;
-    TItemXML onlyOrder(kListed);
-    onlyOrder.AddInt(kOrderKept, ListedOrder(waypoint));
-    Relist(waypoint, onlyOrder);
+    const TItemXML* const time = listing ? ChildNamed(*listing, kTimeOfWaypoint) : nullptr;
+    if (time && IsoText(point.Temps) == (*listing)[kTimeOfPoint]) waypoint.Temps = ParseIsoTime(time->Value);
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }

@@ -56,10 +56,10 @@ void TakeNamespaces(TBaliza& waypoint, const TBalizasBase& list);
 
 // The waypoint of a line that its file lists among the waypoints, too. `order`: its place among these.
 //
-// That of a track's point may be listed with a place and time of its own, which it keeps until the point gets
-// others. The stop of a route is two in the file, with different texts: it takes what it lacks from the
-// other, and both are kept as they came. They are written so, but for what has been changed since, which is
-// changed in both.
+// That of a track's point may be listed with a time of its own, which it keeps until the point gets another.
+// The stop of a route is two in the file, with different texts: it takes what it lacks from the other, and
+// both are kept as they came. They are written so, but for what has been changed since, which is changed in
+// both.
 void KeepListing(TPuntVol& point, const TBaliza& listed, int order);  // of its waypoint
 void JoinListing(TBaliza& stop, const TBaliza& listed, int order);
 bool IsListed(const TBaliza& waypoint);
@@ -68,8 +68,7 @@ bool CameAsTwo(const TBaliza& waypoint);
 void TakeApart(TItemXML& item, const TBaliza& stop, const TStringNomFitx& file);  // its "wpt" or "rtept"
 bool TellsNoMore(const TBaliza& copy, const TBaliza& waypoint);  // but for its time and altitude
 bool HasOnlyKeptTexts(const TBaliza& waypoint);  // or nothing at all: no file, warning or cache is attached
-void PutWhereListed(TBaliza& waypoint, const TPuntVol& point);
-void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
+void TakeListedTime(TBaliza& waypoint, const TPuntVol& point);
 
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
 inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon",

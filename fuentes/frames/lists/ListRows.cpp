@@ -94,6 +94,13 @@ public:
         const TBaliza* waypoint = point ? point->Baliza() : dynamic_cast<const TBaliza*>(&row);
         return Track() && waypoint ? Track()->Busca(waypoint) : -1;
     }
+    // A place may lie beside its point.
+    std::pair<TElementoGPS*, TEnumCampo> HolderOf(int index, TEnumCampo field) const override {
+        auto* const point = static_cast<TPuntVol*>(At(index));
+        const bool isOfPlace = field == CAMPO_PointCoordinates && point && point->Baliza();
+        if (!isOfPlace || IsEndMark(*point)) return {point, field};
+        return {point->Baliza(), CAMPO_WaypointCoordinates};
+    }
     Change Reread() override { return TrackRows::Reread(), Change::Order; }
 };
 
@@ -200,8 +207,8 @@ static bool EachHasItsUnit(TEnumCampo field) {
 static bool IsSpanOfTime(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Duration; }
 
 bool ListRows::Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const {
-    TElementoGPS* row = At(index);
-    return row && row->Retorna_Val_Campo_Global1(field, value, international, false);
+    const auto [holder, own] = HolderOf(index, field);
+    return holder && holder->Retorna_Val_Campo_Global1(own, value, international, false);
 }
 
 bool ListRows::Value(int index, TEnumCampo field, TValCampo& value) const {
@@ -210,7 +217,8 @@ bool ListRows::Value(int index, TEnumCampo field, TValCampo& value) const {
 
 std::optional<double> ListRows::Number(int index, TEnumCampo field) const {
     if (IsHalfAPosition(field) || Magnitud_Campo(field) == MAG_Coordinate) {
-        const TPuntoCoord* place = At(index) ? At(index)->CoordPtr(-1) : nullptr;
+        TElementoGPS* const holder = HolderOf(index, field).first;
+        const TPuntoCoord* place = holder ? holder->CoordPtr(-1) : nullptr;
         if (!place || !place->Rellenado()) return {};
         return field == CAMPO_WaypointLongitude ? place->Lon() : place->Lat();
     }

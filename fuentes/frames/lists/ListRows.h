@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "elements/lifetime/RefElemento.h"
 #include "frames/lists/ListKinds.h"
@@ -21,6 +22,10 @@ public:
     virtual int Count() const = 0;
     virtual TElementoGPS* At(int index) const = 0;
     virtual int IndexOf(const TElementoGPS& row) const = 0;  // -1: none of them
+    // Who tells that field of the row, and which of his it is.
+    virtual std::pair<TElementoGPS*, TEnumCampo> HolderOf(int index, TEnumCampo field) const {
+        return {At(index), field};
+    }
 
     // As a list shows it, without its unit. False: there is none.
     virtual bool Value(int index, TEnumCampo field, TValCampo& value) const;

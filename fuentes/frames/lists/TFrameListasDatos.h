@@ -68,6 +68,9 @@ public:
 
     // ---- The selection, which is the map's too (ListSelection.cpp)
     int SelCount() const { return selection.Count(); }
+    std::pair<TElementoGPS*, TEnumCampo> HolderOf(int row, int column) const {
+        return rows_->HolderOf(IndexAt(row), FieldOf(column));
+    }
     TElementoGPS* GetSelPtr() const { return SelCount() == 1 ? ElementAt(selection.First()) : nullptr; }
     void GetSelects(VectorP<TElementoGPS>& elements) const;  // appends
     // Very many rows are only handed over when a command needs them; until then the map has the whole

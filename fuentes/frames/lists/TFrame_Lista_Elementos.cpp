@@ -223,16 +223,17 @@ bool TFrame_Lista_Elementos::DoShowHint(DString& text, TControl* control) const 
 // ---- Editing
 
 bool TFrame_Lista_Elementos::EditCell() {
-    TElementoGPS* const row = list->GetSelPtr();
     const int column = list->current.column;
-    if (!row || !list->Columns().Existe(column) || TellIfReadOnly(list->View(), *row)) return false;
-    const TEnumCampo field = list->FieldOf(column);
-    if (!row->Campo_Global_Editable(field) || !TPropertyEditorZKV::HasEditor(*row, field)) return false;
+    if (!list->GetSelPtr() || !list->Columns().Existe(column)) return false;
+    const auto [holder, field] = list->HolderOf(list->selection.First(), column);
+    if (TellIfReadOnly(list->View(), *holder) || !holder->Campo_Global_Editable(field) ||
+        !TPropertyEditorZKV::HasEditor(*holder, field))
+        return false;
 
     list->ShowRow(list->selection.First());
     Invalidate2();
     const Meanwhile asking(asking_, true);
-    editor_.Activate(list->CellRect(column, list->selection.First()), row, field, *PaintBoxTabla,
+    editor_.Activate(list->CellRect(column, list->selection.First()), holder, field, *PaintBoxTabla,
                      &list->View(), 0);
     return true;
 }

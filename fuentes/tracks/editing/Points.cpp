@@ -1,6 +1,5 @@
 // Adding, moving and removing the points of a track.
 #include "elements/lifetime/TThreadBlockElem.h"
-#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
@@ -192,7 +191,6 @@ bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EMoveFlags flags) {
         if (target < 0) return false;
         if (IsEndMark(puntos[target])) puntos[target].QuitaContenedor();
         TPuntVol::MueveContenedor(puntos[i], puntos[target]);
-        ListWhereItIs(*puntos[target].Baliza());
     } else {
         puntos[i].Set_Pos(position);
         return change.Tell(), true;

@@ -129,16 +129,20 @@ void NameAsCopy(TElementoGPS& e) {
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }
 
-bool HoldsNames(const TShapesDBFParser& table) {
-    return table.NameField() != CAMPO_None || !table.table || table.table->GetNumCampo("NAME") >= 0;
+bool CanHoldName(const TShapesDBFParser& table, const DString& name) {
+    if (!table.table) return true;
+    const bool hasColumn = table.NameField() != CAMPO_None || table.table->GetNumCampo("NAME") >= 0;
+    return hasColumn && table.table->HasLettersOf(name);
 }
 
-// Of a shape from a shapefile, whose columns the map lacks, or of another one, whose name has none there.
+// Of a shape from a shapefile, whose columns or letters the map lacks, or of another one, whose name has no
+// place there.
 DString ValuesWithoutPlace(TElementoGPS& target, const TElementoGPS& e) {
     const auto* const shape = dynamic_cast<const TPolilineaCoords*>(&e);
     const TCjtoPolilineasCoords* const set = FeaturesOf(&target);
     if (!shape || !set) return {};
-    if (!shape->datos_dbf) return !set->dbf || HoldsNames(*set->dbf) ? DString() : shape->nombre;
+    if (!shape->datos_dbf)
+        return !set->dbf || CanHoldName(*set->dbf, shape->nombre) ? DString() : shape->nombre;
     return shape->datos_dbf->WithoutColumnIn(set->dbf.get(), shape->nombre);
 }
 
