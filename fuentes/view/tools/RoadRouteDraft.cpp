@@ -65,7 +65,8 @@ void ForgetTurn(TBaliza& waypoint) {
 void MakeStop(TRuta& route, TBaliza& waypoint) {
     ForgetTurn(waypoint);
     const auto isItsName = [&](const LanguageText& name) { return waypoint.nombre == name.c_str(); };
-    if (!std::ranges::any_of(kNames, [&](const auto& pair) { return std::ranges::any_of(pair, isItsName); })) return;
+    if (!std::ranges::any_of(kNames, [&](const auto& pair) { return std::ranges::any_of(pair, isItsName); }))
+        return;
     waypoint.nombre = "";
     route.Set_Nombre_porDefecto(waypoint, kRoutePointName);
 }
