@@ -256,6 +256,23 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     ASSERT_TRUE(Une_Tracks(whole, error, false, true, false));
     EXPECT_EQ(Shape(out), "0 1 2|2 3|3 4 5");
 
+    TVolGPS morning_ride, return_ride, way_home;  // drawn on from the end of the day, or to the start of it
+    for (const auto& [start, step, shape] : {std::tuple(3, -100, "0 1 2|5 4 3|3 2 1"),
+                                             {-3, 100, "-3 -2 -1|0 1 2|5 4 3"},
+                                             {-1, -100, "-3 -2 -1|0 1 2|5 4 3"}}) {
+        for (TVolGPS* each : {&morning_ride, &return_ride, &way_home}) each->puntos.Vacia();
+        FillStraight(morning_ride, 3), FillStraight(return_ride, 3, -100, 500, 100);
+        FillStraight(way_home, 3, step, 100 * start);
+        for (TPuntVol& point : way_home.puntos) point.Temps = kNoon + 50;
+        way_home.TeModifique();
+        VectorP<TVolGPS> tour(3, 3, false);
+        for (TVolGPS* each : {&way_home, &return_ride, &morning_ride}) tour.Anyade(each);
+        ASSERT_TRUE(Une_Tracks(tour, error, false, true, false));
+        EXPECT_EQ(&tour[0], &morning_ride);
+        EXPECT_EQ(Shape(morning_ride), shape);
+        EXPECT_EQ(morning_ride.Duracion(), 120);
+    }
+
     TVolGPS planned, walked;
     FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);
     for (TPuntVol& point : planned.puntos) point.Temps = 0;

@@ -716,6 +716,47 @@ TEST_F(Figures, AClimbGoesOnFromLapToLapButNotOverABreak) {
     }
 }
 
+TEST_F(Figures, NothingIsTravelledInANightBetweenTwoDays) {
+    for (const bool joined : {true, false}) {
+        TVolGPS tour;
+        for (int i = 0; i < 40; i++) {
+            const int day = i / 20;
+            tour.puntos.Anyade(Point(At(0, 150 * i + 2200 * day), 60 * i + 28800 * day, 800 + 600.f * day));
+        }
+        tour.puntos[20].Estado.joined = joined;
+        tour.RecalculateTodo();
+        EXPECT_NEAR(Field(tour, CAMPO_TrackDistance).valor, 38 * 150, 1);
+        EXPECT_NEAR(Field(tour, CAMPO_TrackAverageSpeedInMovement).valor, 2.5, 0.01);
+        EXPECT_EQ(Field(tour, CAMPO_TrackTotalClimb).valor, 0);
+        EXPECT_LE(Field(tour, CAMPO_TrackClimbingTime).valor, 60);
+        EXPECT_LT(Field(tour, CAMPO_TrackEnergy).valor, 10000);
+        tour.Invertir();
+        EXPECT_EQ(Field(tour, CAMPO_TrackTotalDescent).valor, 0);
+    }
+}
+
+TEST_F(Figures, AWayWithoutTimesCountsInNoSpeed) {
+    for (const int drawn : {0, 1, 2})  // of three pieces
+        for (const bool joined : {true, false}) {
+            TVolGPS ride;
+            double time = 0;
+            for (int i = 0; i < 33; i++) {
+                time += i / 11 == drawn ? 0 : i % 11 ? 10 : 1000;
+                ride.puntos.Anyade(Point(At(0, 100 * i + 200 * (i / 11)), time));
+                ride.puntos.Last().Estado.joined = joined || i % 11;
+            }
+            ride.RecalculateTodo();
+            EXPECT_NEAR(ride.Velocidad_Media(false), 10, 0.1) << drawn << joined;
+            EXPECT_LT(ride.Velocidad_Media(true), 10.1);
+            TTramoTrackPerdo whole(ride, 0, 32, 1);
+            EXPECT_LT(Field(whole, CAMPO_TrackAverageSpeed).valor, 10.1);
+        }
+    FillStraight(track, 30);  // whole seconds only, of a receiver that is faster
+    for (int i = 0; i < 30; i++) track.puntos[i].Temps = kNoon + i / 3;
+    track.RecalculateTodo();
+    EXPECT_NEAR(track.Velocidad_Media(true), 2900 / 9.0, 1);
+}
+
 TEST_F(Figures, TopsAndFeetBetweenTheSamplesCountButNoNoise) {
     for (const auto& [height, climb] : {std::pair(20, 200), {2, 0}}) {
         TVolGPS ride;

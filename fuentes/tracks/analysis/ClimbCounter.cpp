@@ -1,11 +1,12 @@
 #include "tracks/analysis/ClimbCounter.h"
 
 #include "settings/TConfig.h"
+#include "tracks/analysis/StepPass.h"
 
 // A lap begins where and when the one before ends.
 static bool IsBreak(const PointBlock& points, int i) {
-    return !points[i].Estado.joined &&
-           (i == 0 || points[i].Coord != points[i - 1].Coord || points[i].Temps != points[i - 1].Temps);
+    if (points[i].Estado.joined) return IsGap(points, i);
+    return i == 0 || points[i].Coord != points[i - 1].Coord || points[i].Temps != points[i - 1].Temps;
 }
 
 ClimbCounter::ClimbCounter(int first, bool ascent)

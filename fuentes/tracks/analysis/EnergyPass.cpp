@@ -5,8 +5,9 @@
 #include "tracks/TrackCache.h"
 
 namespace {
-constexpr int kPowerReach = 4;        // points each way, for the climb rate
-constexpr float kLeastClimb = 0.01f;  // m/s
+constexpr int kPowerReach = 4;          // points each way, for the climb rate
+constexpr float kLeastClimb = 0.01f;    // m/s
+constexpr double kLongWayAtRest = 100;  // metres
 }  // namespace
 
 EnergyPass::EnergyPass(const TVolGPS& track)
@@ -53,15 +54,32 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
            (points[before].VelSuelo > 0 || points[points.FixAfter(i)].VelSuelo > 0);
 }
 
+// The present one.
+void EnergyPass::EndMoment(const PointBlock& points, int last) {
+    constexpr double kLongestSecond = 340;  // metres: some recorders tell whole seconds only
+    if (last > moment_ && points[last].DistAcum - points[moment_].DistAcum > kLongestSecond)
+        timeless_.emplace_back(moment_, last);
+}
+
+TimelessWays EnergyPass::Timeless(const PointBlock& points) const {
+    EnergyPass ended = *this;
+    ended.EndMoment(points, next_ - 1);
+    return ended.timeless_;
+}
+
 // From one fix to the next.
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double time = track.puntos.TimeOf(point),
                  later = time - std::max(track.puntos.TimeOf(previous), latest_);
+    if (time > track.puntos.TimeOf(previous)) EndMoment(track.puntos, from), moment_ = i;
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
     if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) ||
-        HasRested(previous, point, track.puntos, from))
+        HasRested(previous, point, track.puntos, from)) {
         stopped_ += std::max(later, 0.0);
+        if (const double metres = point.DistAcum - previous.DistAcum; metres > kLongWayAtRest)
+            way_at_rest_ += metres;
+    }
     latest_ = std::max(latest_, time);
 }
 
@@ -88,6 +106,7 @@ void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     slower_at_ = -INFINITY, faster_.clear();
     const PointBlock& points = track.puntos;
     if (i == 0) return;
+    EndMoment(track.puntos, i - 1), moment_ = i;
     const double time = points.TimeAt(points.IsSensorRow(points[i]) ? points.RowBeside(i, 1) : i);
     stopped_ += std::max(time - std::max(points.TimeAt(i - 1), latest_), 0.0);
     latest_ = std::max(latest_, time);
@@ -131,7 +150,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (slides) SlideWindow(track, i);
         if (settled_only && slides && std::max(ahead_, i + std::max(kPowerReach, kLeapReach)) >= last) return;
         if (settled_only && (!slides || MayBeRepeated(track.puntos, i))) return;
-        if (!track.puntos[i].Estado.joined) PassBreak(track, i);
+        if (!track.puntos[i].Estado.joined || IsGap(track.puntos, i)) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
         if (!inputs_.placed || track.puntos.IsFix(track.puntos[i]))
             speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);

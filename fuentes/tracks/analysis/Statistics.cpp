@@ -35,10 +35,25 @@ float TVolGPS::Calcula_Ascension_Acumulada(int first, int last, bool ascent) con
     return settled->Total(puntos, last);
 }
 
+double TimelessWay(TVolGPS& track, int first, int last) {
+    track.UpdateEnergy();
+    const PointBlock& points = track.puntos;
+    double metres = 0;
+    for (auto [from, to] : track.Cache().timeless) {
+        from = std::max(from, first), to = std::min(to, last);
+        if (from >= to) continue;
+        const double time = points.TimeAt(from);
+        if (time <= points.TimeAt(first) || time >= points.TimeAt(last))
+            metres += points[to].DistAcum - points[from].DistAcum;
+    }
+    return metres;
+}
+
 float TVolGPS::Velocidad_Media(bool with_stops) {
-    if (!with_stops) UpdateEnergy();
+    const double timeless = TimelessWay(*this, 0, puntos.Numero() - 1);
+    const double metres = distancia - (with_stops ? timeless : cache_->way_at_rest);
     const double seconds = Duracion() - (with_stops ? 0 : tiempo_parado.segs);
-    return seconds > 1 ? float(distancia / seconds) : 0;
+    return seconds > 1 ? float(std::max(metres, 0.0) / seconds) : 0;
 }
 
 float TVolGPS::Velocidad_Media(const TTempsUTC* t, float window) {
@@ -132,15 +147,15 @@ void TVolGPS::Obten_Str_Datos(DString& text) {
 
     line(words[40], " ", modelo_gps);  // "GPS model"
     line("SN", ": ", serie_gps);
-    if (one_day) line(PtrIdiomaDef->DudazUZI[11], " ", DateText(start));              // "Date"
-    line(words[12], ": ", MomentText(start, one_day));                                // "Start"
-    line(words[13], ": ", MomentText(end, one_day));                                  // "End"
-    line(words[14], ": ", DurationText(seconds));                                     // "Duration"
-    line(words[15], ": ", StraightDistance(puntos) / 1000, "Km");                     // "Straight distance"
-    line(words[16], ": ", Velocidad_Maxima() * kKmhPerMs, "Km/h");                    // "Highest speed"
-    line(words[17], ": ", distancia / 1000, "Km");                                    // "Distance"
-    if (seconds > 1) line(words[18], ": ", distancia * kKmhPerMs / seconds, "Km/h");  // "Average speed"
-    line(words[46], " ", YesNoText(Vuelo_3D()));                                      // "With altitudes"
+    if (one_day) line(PtrIdiomaDef->DudazUZI[11], " ", DateText(start));                // "Date"
+    line(words[12], ": ", MomentText(start, one_day));                                  // "Start"
+    line(words[13], ": ", MomentText(end, one_day));                                    // "End"
+    line(words[14], ": ", DurationText(seconds));                                       // "Duration"
+    line(words[15], ": ", StraightDistance(puntos) / 1000, "Km");                       // "Straight distance"
+    line(words[16], ": ", Velocidad_Maxima() * kKmhPerMs, "Km/h");                      // "Highest speed"
+    line(words[17], ": ", distancia / 1000, "Km");                                      // "Distance"
+    if (seconds > 1) line(words[18], ": ", Velocidad_Media(true) * kKmhPerMs, "Km/h");  // "Average speed"
+    line(words[46], " ", YesNoText(Vuelo_3D()));                                        // "With altitudes"
     if (Vuelo_3D()) {
         float highest, lowest;
         Calcula_Alturas_Max_Min(highest, lowest);

@@ -23,6 +23,15 @@ double SecondsOfReading(const TPuntVol& before, const TPuntVol& point) {
     return std::clamp<double>(point.Temps - before.Temps, 0, kLongest);
 }
 
+bool IsGap(const PointBlock& points, int i) {
+    constexpr double kRest = 60;  // seconds
+    const TPuntVol& point = points[i];
+    if (!point.Estado.joined || !points.IsFix(point)) return false;
+    const TPuntVol& before = points[points.FixBefore(i)];
+    return point.Temps - before.Temps > kRest && point.DistAcum == before.DistAcum &&
+           Distancia(before.Coord, point.Coord) > kLongStep;
+}
+
 void SensorSums::Add(float reading, double seconds) {
     max = std::max(max, reading);
     if (reading > 1) sum += reading * seconds, time += seconds;

@@ -8,6 +8,9 @@ struct TRectCoord;
 // The seconds for which a reading counts: since the point before, but no pause.
 double SecondsOfReading(const TPuntVol& before, const TPuntVol& point);
 
+// Between a rest and the place where the track goes on nothing was travelled, as the distances say, too.
+bool IsGap(const PointBlock& points, int i);
+
 // Where nothing was measured there are zeros.
 inline bool IsMeasuredAltitude(float metres) { return metres > -999 && metres != 0; }
 

@@ -148,22 +148,61 @@ bool IsOneSignedRecording(const Tracks& in_order) {
     return true;
 }
 
+// Beside the track whose end is nearest to one of its own. `starts`: the first point of each.
+void InsertDrawn(TVolGPS& base, const TVolGPS& drawn, std::vector<int>& starts, bool keep_sections) {
+    constexpr double kWorthTurning = 150;  // metres nearer
+    const PointBlock &all = base.puntos, &its = drawn.puntos;
+    const auto gap = [](const TPuntVol& a, const TPuntVol& b) {
+        const double metres = Distancia(a.Coord, b.Coord);
+        return metres >= 0 ? metres : INFINITY;
+    };
+    const int count = all.Numero();
+    int at = count;
+    bool turned = false;
+    double least = INFINITY;
+    const auto compare = [&](int place) {
+        for (const bool reversed : {false, true}) {
+            double metres = INFINITY;
+            if (place > 0) metres = gap(all[place - 1], reversed ? its.Last() : its[0]);
+            if (place < count) metres = std::min(metres, gap(reversed ? its[0] : its.Last(), all[place]));
+            metres += reversed ? kWorthTurning : 0;
+            if (metres < least) least = metres, at = place, turned = reversed;
+        }
+    };
+    compare(count);
+    for (const int start : starts) compare(start);
+
+    AddNotesAndFiles(base, drawn, at > 0);
+    ImportPoints(base, drawn, 0, INT_MAX, at, turned, keep_sections);
+    ForgetDrawingTime(drawn, base.puntos.Block().subspan(size_t(at), size_t(its.Numero())));
+    for (int& start : starts) start += start >= at ? its.Numero() : 0;
+    starts.push_back(at);
+}
+
+// What was recorded keeps its times and direction, and the first of it holds the result.
 bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<TVolGPS*> order;
     while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
-    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos.TimeAt(0); });
+    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) {
+        return std::pair(!IsRecorded(*track), track->puntos.TimeAt(0));
+    });
     for (TVolGPS* track : order) tracks.Anyade(track);
 
-    for (int i = 1; i < tracks.Numero(); i++) {
+    const int recorded = int(std::ranges::count_if(order, [](TVolGPS* track) { return IsRecorded(*track); }));
+    for (int i = 1; i < recorded; i++) {
         const PointBlock &before = tracks[i - 1].puntos, &next = tracks[i].puntos;
         if (before.TimeOf(before.Last()) <= next.TimeAt(0)) continue;
         error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
                        tracks[i - 1].FileOrName().c_str(), tracks[i].FileOrName().c_str());
         return false;
     }
-    const bool sign = IsOneSignedRecording(tracks);
-    SettleTimeOfFirst(tracks);
-    for (int i = 1; i < tracks.Numero(); i++) Append(tracks[0], tracks[i], true, false, keep_sections);
+    const bool sign = recorded == tracks.Numero() && IsOneSignedRecording(tracks);
+    std::vector<int> starts{0};
+    for (int i = 1; i < recorded; i++) {
+        starts.push_back(tracks[0].NumeroPuntos());
+        Append(tracks[0], tracks[i], true, false, keep_sections);
+    }
+    for (int i = recorded; i < tracks.Numero(); i++) InsertDrawn(tracks[0], tracks[i], starts, keep_sections);
     FillTimes(tracks[0]);
     if (sign) tracks[0].Firma_Vuelo_VarnoGPS();
     return true;
@@ -189,6 +228,7 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
         error = PtrIdiomaDef->Vuelos[243];  // "Choose at least two tracks."
         return false;
     }
+    bool recorded = false;
     for (TVolGPS& track : tracks) {
         if (!track.NumeroPuntos()) {
             // "%s has no points"
@@ -196,8 +236,10 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
             return false;
         }
         track.Recalculate();
-        by_time &= IsRecorded(track);
+        by_time &= !track.sin_fecha;
+        recorded |= IsRecorded(track);
     }
+    by_time &= recorded;
     if (!by_time)
         JoinNearestEnds(tracks, keep_sections);
     else if (!JoinInTime(tracks, keep_sections, error))

@@ -256,11 +256,10 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
         answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
     }
     if (answer != ANSWER_Yes && answer != ANSWER_No) return;
-    // The first one keeps its direction: a recorded one, whose times would be wrong.
-    if (!dated)
-        std::ranges::stable_partition(order, [](TVolGPS* track) { return !track->Track_sin_Fecha(); });
     const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
+    // The first one keeps its direction: a recorded one, whose times would be wrong.
+    std::ranges::stable_partition(order, [](TVolGPS* track) { return IsRecorded(*track); });
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     joined->Asigna_Vuelo(*order.front());
     joined->color = order.front()->color;  // as each part keeps its own
