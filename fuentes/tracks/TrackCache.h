@@ -31,8 +31,7 @@ struct TrackCache {
     std::vector<StepSums> runs;  // ... over neighbouring points, but for some at the end
     unsigned steps_layout = 0;
     std::optional<EnergyPass> settled_energy;
-    TimelessWays timeless;   // these two are of the second pass, as the totals are
-    double way_at_rest = 0;  // metres, with the former
+    double way_at_rest = 0;  // metres, of the second pass, as the totals are
     std::optional<ClimbCounter> ascent, descent;
     std::shared_ptr<ThermalScan> thermals;  // these two may be null
     std::shared_ptr<WindPass> wind;
@@ -70,9 +69,6 @@ constexpr double kYear1990 = 631152000;  // earlier times are no dates
 constexpr double kWrongDate = 60;        // seconds: so far off the others
 constexpr double kGravity = 9.8;
 constexpr double kRadiansPerDegree = M_PI / 180;
-
-// The metres of timeless ways at the ends: within, the time between these points holds them, too.
-double TimelessWay(TVolGPS& track, int first, int last);
 
 // Whether the sums hold for the points as they are now.
 const StepSums* CurrentSums(const TVolGPS& track);

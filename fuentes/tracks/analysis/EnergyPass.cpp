@@ -54,17 +54,17 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
            (points[before].VelSuelo > 0 || points[points.FixAfter(i)].VelSuelo > 0);
 }
 
-// The present one.
+// Ways that took no time, as those of drawn pieces, count in no speed.
 void EnergyPass::EndMoment(const PointBlock& points, int last) {
     constexpr double kLongestSecond = 340;  // metres: some recorders tell whole seconds only
-    if (last > moment_ && points[last].DistAcum - points[moment_].DistAcum > kLongestSecond)
-        timeless_.emplace_back(moment_, last);
+    const double metres = points[last].DistAcum - points[moment_].DistAcum;
+    if (metres > kLongestSecond) way_at_rest_ += metres;
 }
 
-TimelessWays EnergyPass::Timeless(const PointBlock& points) const {
+double EnergyPass::WayAtRest(const PointBlock& points) const {
     EnergyPass ended = *this;
-    ended.EndMoment(points, next_ - 1);
-    return ended.timeless_;
+    if (next_ > moment_) ended.EndMoment(points, next_ - 1);
+    return ended.way_at_rest_;
 }
 
 // From one fix to the next.

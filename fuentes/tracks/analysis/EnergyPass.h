@@ -13,9 +13,6 @@ bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest);
 // his mean speed in the ten minutes before. `last`: the fix up to which the way is known.
 bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, int last);
 
-// Ways that took no time, from fix to fix, as those of drawn pieces: they count in no speed.
-using TimelessWays = std::vector<std::pair<int, int>>;
-
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.
 class EnergyPass {
@@ -28,8 +25,7 @@ public:
     // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
     void Run(const TVolGPS& track, int end, bool settled_only);
     void Publish(TrackTotals& totals) const;
-    TimelessWays Timeless(const PointBlock& points) const;
-    double WayAtRest() const { return way_at_rest_; }
+    double WayAtRest(const PointBlock& points) const;  // metres
 
 private:
     struct Inputs {
@@ -60,8 +56,7 @@ private:
     double slower_at_ = -INFINITY;  // the last fix that wasn't faster than the top speed
     std::vector<Moment> faster_;    // those since then after which none was slower, so the speeds rise
     int moment_ = 0;                // the first fix of the present time
-    TimelessWays timeless_;
-    double way_at_rest_ = 0;  // where he was carried, perhaps
+    double way_at_rest_ = 0;        // where he was carried, perhaps
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;

@@ -312,10 +312,7 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
         EnergyPass all = *settled;
         all.Run(track, count, false);
         all.Publish(track);
-        track.Cache().timeless = all.Timeless(track.puntos);
-        track.Cache().way_at_rest = all.WayAtRest();
-        for (const auto& [from, to] : track.Cache().timeless)
-            track.Cache().way_at_rest += track.puntos[to].DistAcum - track.puntos[from].DistAcum;
+        track.Cache().way_at_rest = all.WayAtRest(track.puntos);
         track.recalcular_energia = false;
         return true;
     });

@@ -35,23 +35,9 @@ float TVolGPS::Calcula_Ascension_Acumulada(int first, int last, bool ascent) con
     return settled->Total(puntos, last);
 }
 
-double TimelessWay(TVolGPS& track, int first, int last) {
-    track.UpdateEnergy();
-    const PointBlock& points = track.puntos;
-    double metres = 0;
-    for (auto [from, to] : track.Cache().timeless) {
-        from = std::max(from, first), to = std::min(to, last);
-        if (from >= to) continue;
-        const double time = points.TimeAt(from);
-        if (time <= points.TimeAt(first) || time >= points.TimeAt(last))
-            metres += points[to].DistAcum - points[from].DistAcum;
-    }
-    return metres;
-}
-
 float TVolGPS::Velocidad_Media(bool with_stops) {
-    const double timeless = TimelessWay(*this, 0, puntos.Numero() - 1);
-    const double metres = distancia - (with_stops ? timeless : cache_->way_at_rest);
+    if (!with_stops) UpdateEnergy();
+    const double metres = distancia - (with_stops ? 0 : cache_->way_at_rest);
     const double seconds = Duracion() - (with_stops ? 0 : tiempo_parado.segs);
     return seconds > 1 ? float(std::max(metres, 0.0) / seconds) : 0;
 }

@@ -136,7 +136,7 @@ std::optional<double> TTramoTrack::Number(TEnumCampo field) const {
         case CAMPO_TrackPace:
         case CAMPO_TrackPaceInMovement:
         case CAMPO_CurrentSectionAveragePace:
-            return f.mean_speed > 0 ? f.mean_speed - TimelessWay(*track, first, last) / f.duration : 0;
+            return f.mean_speed;
         case CAMPO_TrackVerticalSpeed:
             return f.vertical_speed;
         case CAMPO_TrackHeading:
