@@ -85,7 +85,7 @@ bool TTramoTrackPerdo::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value
         track->ModificaVelocidadTramo(first, last, float(value.valor));
         return true;
     }
-    TDatosTramoTrack* own = MakeDatos();
+    TDatosTramoTrack* own = field == CAMPO_TrackNotes ? MakeDatos() : Datos();
     if (!own) return first == 0 && track->ModifyButSections(field, value, error);
     switch (field) {
         case CAMPO_TrackNotes:
