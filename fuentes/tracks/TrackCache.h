@@ -31,7 +31,7 @@ struct TrackCache {
     std::vector<StepSums> runs;  // ... over neighbouring points, but for some at the end
     unsigned steps_layout = 0;
     std::optional<EnergyPass> settled_energy;
-    double way_at_rest = 0;  // metres, of the second pass, as the totals are
+    double timeless_way = 0;  // metres, of the second pass, as the totals are
     std::optional<ClimbCounter> ascent, descent;
     std::shared_ptr<ThermalScan> thermals;  // these two may be null
     std::shared_ptr<WindPass> wind;

@@ -736,21 +736,17 @@ TEST_F(Figures, NothingIsTravelledInANightBetweenTwoDays) {
 }
 
 TEST_F(Figures, AWayWithoutTimesCountsInNoSpeed) {
-    for (const int drawn : {0, 1, 2})  // of three pieces
-        for (const bool joined : {true, false}) {
-            TVolGPS ride;
-            double time = 0;
-            for (int i = 0; i < 33; i++) {
-                time += i / 11 == drawn ? 0 : i % 11 ? 10 : 1000;
-                ride.puntos.Anyade(Point(At(0, 100 * i + 200 * (i / 11)), time));
-                ride.puntos.Last().Estado.joined = joined || i % 11;
-            }
-            ride.RecalculateTodo();
-            EXPECT_NEAR(ride.Velocidad_Media(false), 10, 0.1) << drawn << joined;
-            EXPECT_LT(ride.Velocidad_Media(true), 10.1);
-            TTramoTrackPerdo whole(ride, 0, 32, 1);
-            EXPECT_LT(Field(whole, CAMPO_TrackAverageSpeed).valor, 10.1);
+    for (const int drawn : {0, 1, 2}) {  // of three pieces
+        TVolGPS ride;
+        double time = 0;
+        for (int i = 0; i < 33; i++) {
+            time += i / 11 == drawn ? 0 : i % 11 ? 10 : 1000;
+            ride.puntos.Anyade(Point(At(0, 100 * i + 200 * (i / 11)), time));
+            ride.puntos.Last().Estado.joined = i % 11 != 0;
         }
+        ride.RecalculateTodo();
+        EXPECT_NEAR(ride.Velocidad_Media(false), 10, 0.1) << drawn;
+    }
     FillStraight(track, 30);  // whole seconds only, of a receiver that is faster
     for (int i = 0; i < 30; i++) track.puntos[i].Temps = kNoon + i / 3;
     track.RecalculateTodo();

@@ -5,9 +5,8 @@
 #include "tracks/TrackCache.h"
 
 namespace {
-constexpr int kPowerReach = 4;          // points each way, for the climb rate
-constexpr float kLeastClimb = 0.01f;    // m/s
-constexpr double kLongWayAtRest = 100;  // metres
+constexpr int kPowerReach = 4;        // points each way, for the climb rate
+constexpr float kLeastClimb = 0.01f;  // m/s
 }  // namespace
 
 EnergyPass::EnergyPass(const TVolGPS& track)
@@ -58,13 +57,13 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
 void EnergyPass::EndMoment(const PointBlock& points, int last) {
     constexpr double kLongestSecond = 340;  // metres: some recorders tell whole seconds only
     const double metres = points[last].DistAcum - points[moment_].DistAcum;
-    if (metres > kLongestSecond) way_at_rest_ += metres;
+    if (metres > kLongestSecond) timeless_way_ += metres;
 }
 
-double EnergyPass::WayAtRest(const PointBlock& points) const {
+double EnergyPass::TimelessWay(const PointBlock& points) const {
     EnergyPass ended = *this;
     if (next_ > moment_) ended.EndMoment(points, next_ - 1);
-    return ended.way_at_rest_;
+    return ended.timeless_way_;
 }
 
 // From one fix to the next.
@@ -75,11 +74,8 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     if (time > track.puntos.TimeOf(previous)) EndMoment(track.puntos, from), moment_ = i;
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
     if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) ||
-        HasRested(previous, point, track.puntos, from)) {
+        HasRested(previous, point, track.puntos, from))
         stopped_ += std::max(later, 0.0);
-        if (const double metres = point.DistAcum - previous.DistAcum; metres > kLongWayAtRest)
-            way_at_rest_ += metres;
-    }
     latest_ = std::max(latest_, time);
 }
 

@@ -25,7 +25,7 @@ public:
     // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
     void Run(const TVolGPS& track, int end, bool settled_only);
     void Publish(TrackTotals& totals) const;
-    double WayAtRest(const PointBlock& points) const;  // metres
+    double TimelessWay(const PointBlock& points) const;  // metres
 
 private:
     struct Inputs {
@@ -56,7 +56,7 @@ private:
     double slower_at_ = -INFINITY;  // the last fix that wasn't faster than the top speed
     std::vector<Moment> faster_;    // those since then after which none was slower, so the speeds rise
     int moment_ = 0;                // the first fix of the present time
-    double way_at_rest_ = 0;        // where he was carried, perhaps
+    double timeless_way_ = 0;       // metres
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;

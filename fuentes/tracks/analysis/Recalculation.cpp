@@ -312,7 +312,7 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
         EnergyPass all = *settled;
         all.Run(track, count, false);
         all.Publish(track);
-        track.Cache().way_at_rest = all.WayAtRest(track.puntos);
+        track.Cache().timeless_way = all.TimelessWay(track.puntos);
         track.recalcular_energia = false;
         return true;
     });

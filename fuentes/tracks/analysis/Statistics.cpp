@@ -37,7 +37,7 @@ float TVolGPS::Calcula_Ascension_Acumulada(int first, int last, bool ascent) con
 
 float TVolGPS::Velocidad_Media(bool with_stops) {
     if (!with_stops) UpdateEnergy();
-    const double metres = distancia - (with_stops ? 0 : cache_->way_at_rest);
+    const double metres = distancia - (with_stops ? 0 : cache_->timeless_way);
     const double seconds = Duracion() - (with_stops ? 0 : tiempo_parado.segs);
     return seconds > 1 ? float(std::max(metres, 0.0) / seconds) : 0;
 }
