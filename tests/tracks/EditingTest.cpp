@@ -476,6 +476,19 @@ TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
     EXPECT_STREQ(track[1].GetSubString(TBaliza::Name), "Spring");
     int remain;
     EXPECT_EQ(ReductorTrack_DP(copy, -1, -1, remain), 3);
+
+    TVolGPS streets;  // with a corner each 100 m
+    double east = 0, north = 0;
+    for (int i = 0; i < 1000; i++) {
+        (i / 20 % 2 ? east : north) += 5;
+        streets.puntos.Anyade(Point(At(east, north), i));
+    }
+    streets.RecalculateTodo();
+    const double length = streets.distancia;
+    TVolPolilinea way(streets);
+    EXPECT_TRUE(TReductorPuntosTrack(way).Reduce(60));
+    streets.RecalculateTodo();
+    EXPECT_NEAR(streets.distancia, length, length / 100);
 }
 
 TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {

@@ -73,15 +73,16 @@ double Direction(const vector2D& step) {
     return std::abs(step.x) > 0.1 || std::abs(step.y) > 0.1 ? step.Angulo() : 0;
 }
 
-std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, int spared, bool by_direction) {
+// A point counts for its turn between its steps; on a straight way they are to be even.
+std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, int spared) {
+    constexpr double kStraight = 0.01;  // radians
     std::vector<TPuntReduce> candidates;
     candidates.reserve(survivors.size());
-    double before = 0;
+    vector2D before;
     for (int i = 0; i < std::ssize(survivors) - 1; i++) {
-        const vector2D step = MetresBetween(survivors[i].place, survivors[i + 1].place);
-        const double after = by_direction ? Direction(step) : step.norma();
-        const double value =
-            by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;
+        const vector2D after = MetresBetween(survivors[i].place, survivors[i + 1].place);
+        const double turn = std::abs(std::remainder(Direction(after) - Direction(before), 2 * M_PI));
+        const double value = before.norma() * after.norma() * (turn + kStraight);
         if (i > 0 && survivors[i].worth < spared) candidates.push_back({float(value), i});
         before = after;
     }
@@ -89,11 +90,11 @@ std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, in
 }
 
 // One pass. It takes at most a quarter of the points, and never two neighbours.
-void Elimina_Puntos(std::vector<Survivor>& survivors, int target, int spared, bool by_direction) {
+void Elimina_Puntos(std::vector<Survivor>& survivors, int target, int spared) {
     const int count = int(survivors.size());
     int quota = std::min(count / 4, count - target);
     if (quota <= 0) return;
-    std::vector<TPuntReduce> candidates = Rellena_Data(survivors, spared, by_direction);
+    std::vector<TPuntReduce> candidates = Rellena_Data(survivors, spared);
     std::sort(candidates.begin(), candidates.end());
 
     std::vector<bool> marked(count);
@@ -142,8 +143,7 @@ bool TReductorPuntosTrack::Choose(int target, std::vector<bool>& kept) {
     const int spared = possible ? SparedWorth(survivors, target) : 0;
     for (size_t before = 0; possible && std::ssize(survivors) > target && survivors.size() != before;) {
         before = survivors.size();
-        Elimina_Puntos(survivors, target, spared, true);
-        Elimina_Puntos(survivors, target, spared, false);
+        Elimina_Puntos(survivors, target, spared);
     }
     kept.assign(Poli->NumeroPuntos(), false);
     for (const Survivor& point : survivors) kept[point.index] = true;

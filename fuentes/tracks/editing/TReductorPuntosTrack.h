@@ -22,8 +22,8 @@ public:
     void TeModifique();
 };
 
-// Reduces a line to a number of points and keeps its shape: it drops near duplicates, then by turns the
-// points with the least change of direction and those with the shortest steps. Time n log n.
+// Reduces a line to a number of points and keeps its shape: it drops near duplicates, then those where it
+// turns least between the shortest steps. Time n log n.
 class TReductorPuntosTrack {
 public:
     explicit TReductorPuntosTrack(TVolPolilinea& line) : Poli(&line) {}
