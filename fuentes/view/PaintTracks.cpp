@@ -26,6 +26,7 @@ bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLeg
 }  // namespace
 
 bool ViewPainter::VueloPintable(const TVolGPS& track) const {
+    if (&track == exportSubject) return true;
     const auto* const selected = view_.Datos().Flota().MovilSeleccionado();
     if (track.datos_movil && selected && Config->TiempoReal.Select_Pintar_Track_MovingMap == 1)
         return track.datos_movil == selected;
@@ -61,7 +62,10 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
             if (view_.Datos().Tracks().Contains(&e)) selected.insert(&e);
 
     VectorP<TElementoGPS> visible(10, 100, false);
-    view_.Datos().GetElemsPintar(OBJ_Track, visible);
+    if (exportSubject && exportSubject->Tipo() == OBJ_Track)
+        visible.Anyade(exportSubject);
+    else
+        view_.Datos().GetElemsPintar(OBJ_Track, visible);
     std::vector<TrackLayer::Item> items;
     for (TElementoGPS& e : visible) {
         TrackLayer::Item item{static_cast<TVolGPS*>(&e), {}};
@@ -77,7 +81,6 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
         }
         items.push_back(item);
     }
-    std::ranges::stable_partition(items, [&](const auto& item) { return item.track != exportSubject; });
     if (&dc == &view_.idc)
         tracks_.Paint(dc, items);
     else

@@ -356,13 +356,12 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     Pinta_Charts(dc);
     if (view_.Visor2DVacio() || dc.calibrating) return;
     view_.Datos().Pinta_Relieve_Vect(dc);
-    if (exportSubject) Pinta_Rutas(dc);  // they don't hide the track that is meant
     tr2d = STEP_Tracks;
     const int tracksPainted = Pinta_Vuelos(dc);
     tr2d = STEP_Waypoints;
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
-    if (!exportSubject) Pinta_Rutas(dc);
+    Pinta_Rutas(dc);
     PaintPois(dc);
     if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature)
         maps.mapIndex->Pintar_Marcos_Charts(dc, maps);
@@ -471,7 +470,7 @@ void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
     TTElementoGPS_Sels sels;
     sels.marcados = &view_.Datos().beingDeleted;
     VectorP<TElementoGPS> routes(10, 10, false);
-    view_.Datos().GetElemsPintar(OBJ_Route, routes);
+    if (!exportSubject || exportSubject->Tipo() != OBJ_Track) view_.Datos().GetElemsPintar(OBJ_Route, routes);
     for (TElementoGPS& route : routes) {
         const TThreadBlockElem block(route, false, "TVisor_VarnoGPS_Comun::Pinta_Rutas");
         route.Pinta_Elemento(dc, nullptr, &sels);

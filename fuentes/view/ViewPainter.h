@@ -37,8 +37,8 @@ public:
     static constexpr int kForPrinter = 1, kForFile = 2;
     static constexpr double kUsualPatienceMs = 10000;  // with the servers of web maps, too
     TMonitorProc* exportMonitor = nullptr;
-    bool exportLegend = true;                     // of coloured tracks
-    const TElementoGPS* exportSubject = nullptr;  // a track that lies on top of the others
+    bool exportLegend = true;               // of coloured tracks
+    TElementoGPS* exportSubject = nullptr;  // a track for which other tracks, and routes, stay away
     // The window's next picture, without highlights and tools. False: there is no window that paints.
     bool Screenshot(TDibIG& picture, int flags = kForPrinter, double patienceMs = kUsualPatienceMs);
     std::function<void()> paintNow;  // of the frame

@@ -62,6 +62,17 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
     }
 }
 
+TEST_F(Editing, APlaceStaysWhereTheWayStillPassesIt) {
+    for (const bool section : {true, false}) {
+        TVolGPS walk;  // there and back
+        for (int i = 0; i < 20; i++) walk.puntos.Anyade(Point(At(0, 1000 * std::min(i, 19 - i)), 900 * i));
+        walk.puntos[2].Asocia_Icono_Descr("", "Spring"), walk.puntos[10].CreateSectionData();
+        walk.RecalculateTodo();
+        section ? walk.Elimina_Tramo(3) : walk.Elimina_Subtrack({{}, true, 0, 8500});
+        EXPECT_STREQ(PointComment(walk.puntos[walk.NumeroPuntos() - 3]), "Spring");
+    }
+}
+
 TEST_F(Editing, WhatWasWrittenAboutASectionOutlivesIt) {
     for (const bool all : {true, false}) {
         TVolGPS tour;

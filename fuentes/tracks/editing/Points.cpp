@@ -291,7 +291,9 @@ void TVolGPS::Elimina_Final(int first) {
 }
 
 void TVolGPS::Elimina_Subtrack(const TIntervalSubtrack& interval) {
-    RemovePoints([&](int i) { return InInterval(interval, i); });
+    const auto goes = [&](int i) { return InInterval(interval, i); };
+    MoveWaypointsOff(*this, goes);
+    RemovePoints(goes);
     FinishRemoval(*this);
 }
 

@@ -4,6 +4,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TrackTools.h"
 #include "tracks/sections/FormerSections.h"
 #include "tracks/sections/TTramoTrackPerdo.h"
@@ -274,7 +275,9 @@ bool TVolGPS::Tramos_Cancelar_Microcortes() {
 void TVolGPS::Elimina_Tramo(int i) {
     if (!puntos.Existe(i)) return;
     const int first = Punto_Inicio_Tramo(i), last = SectionEnd(i);
-    RemovePoints([&](int k) { return k >= first && k <= last; });
+    const auto goes = [=](int k) { return k >= first && k <= last; };
+    MoveWaypointsOff(*this, goes);
+    RemovePoints(goes);
     CancelaFirmaIGC_Borrando();
     LeeHdrTramo0();
     TeModifique();

@@ -14,10 +14,11 @@
 #include "view/commands/PointDeletion.h"
 #include "view/editors/TEditTrack.h"
 
-bool MayDeletePoints(const TVolGPS& track, const std::function<bool(int)>& goes) {
+bool MayDeletePoints(const TVolGPS& track, const std::function<bool(int)>& goes, const DString& question) {
     const DString lost = WaypointsThatGo(track, goes);
     // "This also deletes waypoints, as no free point of the track is near them: %s. Go on?"
-    return !lost.strlen() || AskYesNo(WithName(PtrIdiomaDef->Vuelos[21950], lost));
+    if (lost.strlen()) return AskYesNo(WithName(PtrIdiomaDef->Vuelos[21950], lost));
+    return !question.strlen() || AskYesNo(question);
 }
 
 namespace {
@@ -101,7 +102,11 @@ CommandRow SectionChangeRow(TComandasVarnoGPS id, bool (*change)(const Section&,
 }
 
 void Click_Command_Popup_Tramos_Eliminar(CommandCall& call, const Section& section) {
-    if (IsForced(call.param) || AskYesNo(PtrIdiomaDef->Vuelos[215]))  // "Delete this section?"
+    const auto goes = [&](int i) {
+        return i >= section.first && i <= section.track->SectionEnd(section.first);
+    };
+    // "Delete this section?"
+    if (IsForced(call.param) || MayDeletePoints(*section.track, goes, PtrIdiomaDef->Vuelos[215]))
         ChangeElement(call.view, *section.track,
                       [&] { return section.track->Elimina_Tramo(section.first), true; });
 }
@@ -174,7 +179,9 @@ CommandRow StretchRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TVolGPS&, 
 void Click_Command_Popup_Vuelos_Subtrak_Borrar(CommandCall& call, TVolGPS& track,
                                                const TIntervalSubtrack& stretch) {
     // "Delete the marked stretch of %s?"
-    if (AskYesNo(WithName(PtrIdiomaDef->Vuelos[95], track.FileOrName())) &&
+    const DString question = WithName(PtrIdiomaDef->Vuelos[95], track.FileOrName());
+    const auto goes = [&](int i) { return track.InInterval(stretch, i); };
+    if (MayDeletePoints(track, goes, question) &&
         ChangeElement(call.view, track, [&] { return track.Elimina_Subtrack(stretch), true; }))
         call.view.Ejecuta_Comanda_Obj(CMD_ClearSelection, &track);
 }

@@ -16,11 +16,11 @@ struct Sheet {
     double scale = 1;                 // pixels for a metre of the plane
     float heading = 0, mapAngle = 0;  // as the camera's
     int width = 0, height = 0;
-    int sharedRows = 0;      // of a band: so many at its top and bottom are its neighbours' too
-    float symbolScale = 1;   // of lines, symbols and letters; 1 as on a usual screen
-    bool continued = false;  // by other pages
-    bool legend = true;      // of coloured tracks; of pages that join, one has it
-    const TElementoGPS* subject = nullptr;  // a track that it is about: no other one covers it
+    int sharedRows = 0;               // of a band: so many at its top and bottom are its neighbours' too
+    float symbolScale = 1;            // of lines, symbols and letters; 1 as on a usual screen
+    bool continued = false;           // by other pages
+    bool legend = true;               // of coloured tracks; of pages that join, one has it
+    TElementoGPS* subject = nullptr;  // if it is a track, no other one, nor a route, is on the sheet
     double shownAt = 0;  // where in a pixel lies what it shows: at its corner, as on the screen, or 0.5
 
     static Sheet OfView(const IDC_VarnoGPS& view);
