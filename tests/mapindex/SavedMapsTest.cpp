@@ -101,6 +101,22 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     }
 }
 
+TEST_F(SavedMaps, WhatIsSetAfterSavingAsGeoTiffIsThatFiles) {
+    constexpr int kWhite = 0xFFFFFF;
+    MakeGeoTiff("sheet.tif", "2 41.03 2.03 41.01");
+    TMapa map, again;
+    Open(map, In("sheet.tif"));
+    ASSERT_TRUE(map.GravateComo(In("former.rmap"), error, nullptr, nullptr)) << error;
+    ASSERT_TRUE(map.GravateComo(In("copy.png"), error, nullptr, nullptr)) << error;
+    EXPECT_STREQ(map.imageFile, In("former.rmap")) << "a picture is a copy";
+    ASSERT_TRUE(map.GravateComo(In("scan.tif"), error, nullptr, nullptr)) << error;
+    Run("rm former.rmap");
+    map.transparentColour = kWhite;
+    ASSERT_TRUE(map.GravateComo(map.nombre, error, nullptr, nullptr)) << error;
+    Open(again, In("scan.tif"));
+    EXPECT_EQ(again.transparentColour, kWhite);
+}
+
 TEST_F(SavedMaps, OnlyImagesAreOfferedToBecomeRmap) {
     DialogFormats listed;
     ASSERT_TRUE(Obten_Strings_Tipo(TA_MapasConvertir, false, "", listed));

@@ -217,6 +217,24 @@ TEST_F(Painting, ADoubleLineWithoutAFillColourIsWhiteInside) {
     EXPECT_NE(ColourAt(0, 5), kPaper.color);
 }
 
+TEST_F(Painting, LinesAndBordersAreWiderOnADenseScreen) {
+    constexpr int kWidth = 8, kLine = 0, kBorder = 100;
+    Line({{-200, kLine}, {200, kLine}}, 3).Act_AttrLines().ancho_pix = kWidth;
+    Polygon({Square(-100, kBorder, 150)}).Act_AttrLines() = {
+        .color = TColoresIG::Black, .color_relleno = kPaper, .ancho_pix = kWidth};
+    for (const int scale : {1, 2}) {
+        view.screen_scale = float(scale);
+        view.Posiciona_Centro_y_Escala(At(0, 0), 1);
+        Paint();
+        for (const int north : {kLine, kBorder}) {
+            int inked = 0;
+            for (int y = -30; y < 30; y++)
+                inked += picture.GetPixel(Pixel(0, north).x, Pixel(0, north).y + y) == TColoresIG::Black;
+            EXPECT_NEAR(inked, kWidth * scale, 2) << north;
+        }
+    }
+}
+
 TEST_F(Painting, In3DAPolygonIsItsClosedOutline) {
     GLContext context(800, 600);
     ASSERT_TRUE(context.ok);

@@ -183,6 +183,28 @@ TEST_F(Export, JoinedMapsAreRightToHalfAPixelAndMeetWithoutAGap) {
         }
 }
 
+TEST_F(Export, JoinedMapsEndAtTheirOutlines) {
+    constexpr int kLeft = 100, kTop = 200, kWidth = 300, kHeight = 400;
+    map->explicitZone = true;
+    map->zonePixels.Vacia();
+    for (const vector2D& corner : {vector2D(kLeft + 0.3, kTop - 0.4),
+                                   {kLeft + kWidth, kTop},
+                                   {kLeft + kWidth, kTop + kHeight},
+                                   {kLeft, kTop + kHeight}})
+        map->zonePixels.Anyade(corner);
+    map->ZonaUtil_a_Coords();
+    Run(CMD_JoinMaps, File("joined.png"));
+    Run(CMD_SaveWithData, File("painted.png"), map);
+    TDibIGformat original;
+    ASSERT_TRUE(original.Lee(File("sheet.png"), error));
+    for (const char* name : {"joined.png", "painted.png"}) {
+        TDibIGformat copy;
+        ASSERT_TRUE(copy.Lee(File(name), error));
+        EXPECT_EQ(std::pair(copy.Width(), std::abs(copy.Height())), std::pair(kWidth, kHeight)) << name;
+        EXPECT_EQ(copy.GetPixel(150, 150), original.GetPixel(kLeft + 150, kTop + 150)) << name;
+    }
+}
+
 TEST_F(Export, CornersOrATrackGiveTheAreaToJoin) {
     const auto extentOf = [&](const DString& fields) {
         Run(CMD_JoinMaps, DString(File("part.rmap")) << fields);

@@ -201,6 +201,25 @@ bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
     return true;
 }
 
+// Pictures of some kinds are copies: the map keeps its own file.
+bool MayGoOnAs(TMapa& map, const TStringNomFitx& file) {
+    const std::lock_guard change(ShownData);
+    const TStringNomFitx own = std::exchange(map.nombre, file);
+    const bool natural = map.NombreElemNatural();
+    map.nombre = own;
+    return natural;
+}
+
+// From now on it is the map that the new file holds.
+void BecomeMapOf(TMapa& map, const TStringNomFitx& file) {
+    const std::lock_guard change(ShownData);
+    map.nombre = map.imageFile = file;
+    map.imageXml = nullptr;
+    map.remote = false;
+    map.reloadPeriod = 0;
+    map.TeGuarde();
+}
+
 }  // namespace
 
 // A drawing, a grid, an elevation model or another picture of that name has its projection file there, or
@@ -297,7 +316,14 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
         const bool own = target.View() == nombre.View() && points.Numero() > 0;
         if (own) return SaveBesideImage(*this, error, monitor);
         const bool placed = !projection.Es_NULL() && Crea_Matriz();
-        return GuardaComo_DIB(target, error, monitor) && (!placed || SaveCalibrationOf(*this, target, error));
+        if (!GuardaComo_DIB(target, error, monitor) || (placed && !SaveCalibrationOf(*this, target, error)))
+            return false;
+        if (!MayGoOnAs(*this, target)) return true;
+        BecomeMapOf(*this, target);
+        DString ignored;  // the former image shows the same
+        if (auto reopened = std::make_unique<TDibIGformat>(); reopened->Lee(target, ignored))
+            TakeImage(std::move(reopened));
+        return true;
     }
     // The definition of a web map has no place for what the user has changed.
     if (target.View() == nombre.View() && PlugInFormats.EsFicheroMapa(target))
@@ -347,15 +373,7 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
         return false;
     }
 
-    // From now on it is the map that the new file holds.
-    {
-        const std::lock_guard change(ShownData);
-        nombre = imageFile = target;
-        imageXml = nullptr;
-        remote = false;
-        reloadPeriod = 0;
-        TeGuarde();
-    }
+    BecomeMapOf(*this, target);
     auto reopened = std::make_unique<TDibIGformat>();
     if (inPlace || !reopened->Lee(target, error)) return inPlace;
     TakeImage(std::move(reopened));

@@ -68,7 +68,7 @@ struct FeaturePainter::Look {
     const TDibIGyMask* icon;
     bool outlined = false;  // it lies within the outline of a road
 
-    Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle) {
+    Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle, float screenScale) {
         static constexpr TAttrLines unset;
         const TAttrLines& own = feature.attr_lines ? *feature.attr_lines : unset;
         const TAttrLines& layer = layerStyle ? *layerStyle : unset;
@@ -78,8 +78,8 @@ struct FeaturePainter::Look {
         brushStyle = std::max(OwnOrLayers(own.FillStyle(), layer.FillStyle()), 0);
         const auto translucent = [](int alpha) { return alpha > 0 && alpha < kOpaque; };
         opacity = translucent(own.alfa) ? own.alfa : translucent(layer.alfa) ? layer.alfa : kOpaque;
-        width = std::min(OwnOrLayers(own.ancho_pix, layer.ancho_pix), kWidestPen);
-        if (width < 0) width = 1;
+        const int styled = OwnOrLayers(own.ancho_pix, layer.ancho_pix);
+        width = std::min(TruncInt((styled < 0 ? 1 : styled) * screenScale), kWidestPen);
         metres = OwnOrLayers(own.ancho_metros, layer.ancho_metros);
         icon = own.icono ? own.icono : layer.icono;
     }
@@ -130,7 +130,7 @@ bool FeaturePainter::PixelOf(const TPolilineaCoords& feature, int vertex, TPoint
 bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request) {
     const int count = feature.puntos.Numero(), mode = request.mode;
     if (!count || !feature.bits.visible || feature.puntos_proy.Numero() != count) return false;
-    const Look look(feature, layerStyle);
+    const Look look(feature, layerStyle, dc_.screen_scale);
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     const bool in3D = dc_.InOpenGL() && dc_.modo == VIEW_3D;
     if (dc_.modo == VIEW_3D && dc_.alt_server && IsOfMap(feature))
@@ -159,7 +159,7 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
 
 bool FeaturePainter::Fill(TPolilineaCoords& feature, const TAttrLines* layerStyle, int mode) {
     if (feature.puntos_proy.Numero() < 3) return false;
-    Look look(feature, layerStyle);
+    Look look(feature, layerStyle, dc_.screen_scale);
     look.WidenToGround(scale_);
     dc_.SetHatchBrush(look.fill, look.brushStyle);
     if (feature.tipo != POLIL__POLIGONO && mode != PAINT_FillOnly) {

@@ -86,10 +86,23 @@ void Include(std::optional<TRectIGd>& box, const TProyeccion& projection, const 
     box->Crece_Incluyendo(p.x, p.y);
 }
 
+// What its outline leaves of the image, in whole pixels.
+void IncludeOutline(std::optional<TRectIGd>& box, const TProyeccion& projection, const TMapa& map) {
+    const auto corner = [&](int i) {
+        const vector2D& p = map.zonePixels[i % map.zonePixels.Numero()];
+        return vector2D(std::round(std::clamp<double>(p.x, 0, map.imageWidth)),
+                        std::round(std::clamp<double>(p.y, 0, map.imageHeight)));
+    };
+    for (int i = 0; i < map.zonePixels.Numero(); i++)
+        for (const vector2D& pixel : {corner(i), (corner(i) + corner(i + 1)) / 2})
+            if (TPuntoCoord place; map.bitmap_a_Coord(pixel, place)) Include(box, projection, place);
+}
+
 // A map in the sheet's own projection gives its exact edges, so that its pixels stay as they are.
 void Include(std::optional<TRectIGd>& box, const TProyeccion& projection, TMapa& map) {
     TPuntoCoord corners[4], middles[4];
     TRectCoord extent;
+    if (map.image && map.explicitZone && map.zonePixels.Numero()) return IncludeOutline(box, projection, map);
     if (map.image && map.Calcula_extremos(corners) && map.Calcula_extremos_centro(middles)) {
         for (const TPuntoCoord& middle : middles) Include(box, projection, middle);
     } else if (map.Incre_Extremos(extent) && extent.filled) {
