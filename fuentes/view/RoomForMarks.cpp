@@ -23,7 +23,7 @@ void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
         const bool described = waypoint.MarkAround(view.idc, true).Ancho() < window / kLongest;
         // A name that is wider than the window is cut anyway.
         named = named && waypoint.MarkAround(view.idc, true, false, described).Ancho() < window;
-        if (waypoint.bits.visible)
+        if (waypoint.bits.visible && waypoint.Coord.Rellenado())
             marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named, false, described),
                               waypoint.MarkAround(view.idc, named, true, described)});
     };

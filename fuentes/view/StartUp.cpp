@@ -7,9 +7,11 @@
 #include "commands/Commands.h"
 #include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
+#include "document/KeepAside.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
@@ -87,6 +89,12 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
     auto& start = Config->AutoOpen;
     for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas})
         view.Abre_Archivo(file->d_str(), nullptr, "/mayrun");
+    DString parted;
+    Config->GetValorStr(kPartedFilesSection, kPartedFiles, parted);
+    Config->SetValorStr(kPartedFilesSection, kPartedFiles, "");
+    const TPalabrasStr files(parted, "|");
+    for (int i = 0; i < files.Numero; i++)
+        if (TFitxUtils::Verifica_Existencia_Archivo(files[i])) view.Abre_Archivo(files[i]);
     if (Config->Windows.Cargar_Ultimos_Objetos)
         OpenAutomaticWorkspace(view);
     else if (const TIndiceMapas& index = *view.Datos().Mapas().mapIndex;

@@ -11,6 +11,7 @@
 #include "formats/WithFormats.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
+#include "tracks/TrackCache.h"
 
 namespace {
 
@@ -487,6 +488,31 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
     EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "");
     pause.SetAltura(10);
     EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "points without a position");
+}
+
+TEST_F(TrackFiles, KeepWhatIsWrittenAtPointsWithoutAPosition) {
+    Fill();
+    for (const int i : {0, 1, 20, 21, 38, 39}) track.puntos[i].Coord = TPuntoCoord();
+    for (const auto& [i, note] : {std::pair(0, "Sea"), {20, "Road"}, {38, "Home"}})
+        track.puntos[i].CreateSectionData().Nombre = note;
+    track.puntos[20].DatosTramo()->Color = 0x405060;
+    for (const auto& [i, name] : {std::pair(0, "Beach"), {39, "Inn"}})
+        track.puntos[i].Asocia_Icono_Descr("1", "", name);
+    track.RecalculateTodo();
+
+    Save(track, "a.gpx");
+    const auto read = Open(files / "a.gpx");
+    ASSERT_EQ(read->NumeroPuntos(), 34);
+    EXPECT_STREQ(read->puntos[0].DatosTramo()->Nombre, "Sea");
+    EXPECT_STREQ(read->puntos[18].DatosTramo()->Nombre, "Road");
+    EXPECT_EQ(read->puntos[18].DatosTramo()->Color, TColorIG(0x405060));
+    EXPECT_STREQ(read->puntos[21].DatosTramo()->Nombre, "Home");  // nothing else is left of that section
+    EXPECT_STREQ(PointComment(read->puntos[0]), "Beach");
+    EXPECT_STREQ(PointComment(read->puntos[33]), "Inn");
+    EXPECT_STREQ(PointComment(track.puntos[0]), "Beach");
+    for (const std::string name : {"a.tcx", "a.kml"}) {
+        EXPECT_THAT(Save(track, name), testing::AllOf(HasSubstr("Beach"), HasSubstr("Inn"))) << name;
+    }
 }
 
 TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) {

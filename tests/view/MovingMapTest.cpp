@@ -597,9 +597,10 @@ TEST_F(MovingMap, AFailedSaveIsToldOnceAndTriedAgain) {
     Go({0, 200});
     Run(CMD_PauseRecording);
     EXPECT_EQ(Told("can't be saved"), 1);
+    Run(CMD_StopRecording);
 
     std::filesystem::remove(docs / "trips"), std::filesystem::create_directory(docs / "trips");
-    Run(CMD_StopRecording);
+    EXPECT_TRUE(Own().SaveRecording());
     EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), 40);
 }
 

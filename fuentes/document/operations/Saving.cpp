@@ -5,6 +5,7 @@
 
 #include "base/FolderServices.h"
 #include "charts/photos/TCjtoFotos.h"
+#include "document/KeepAside.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecVuelos.h"
@@ -16,6 +17,7 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
 namespace {
@@ -79,6 +81,10 @@ static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
         if (!FileStamps::ChangedElsewhere(e.nombre)) continue;
         const TStringNomFitx theirs = e.nombre;
         e.nombre = FreeNameBeside(theirs, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+        DString parted;
+        Config->GetValorStr(kPartedFilesSection, kPartedFiles, parted);
+        parted << theirs << "|" << e.nombre << "|";
+        Config->SetValorStr(kPartedFilesSection, kPartedFiles, parted);
         // "%s has been changed by somebody else. What..."
         const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
                                                 e.nombre.nom_fitx_ext().c_str());

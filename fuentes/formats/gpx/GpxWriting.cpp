@@ -10,6 +10,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "formats/FileWork.h"
+#include "formats/PlacedTexts.h"
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
@@ -500,8 +501,9 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
     return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& file) {
         TItemXML root("gpx");
         Anyade_Items_GPX_Varno(root);
-        GpxDocument document(elements, name, elements.Numero() == 1 ? elements[0].nombre : TStringNomFitx(),
-                             std::move(root));
+        PlacedTexts written(elements);
+        GpxDocument document(written.elements, name,
+                             elements.Numero() == 1 ? elements[0].nombre : TStringNomFitx(), std::move(root));
         XmlFileSink xml(file);
         return EndDocument(xml, document.Write(xml, progress), error, monitor);
     });
@@ -533,8 +535,9 @@ bool WriteGpxTrackDocument(TFicheroZKV& file, TVolGPS& track, bool withMetadata,
     }
     VectorP<TElementoGPS> alone(1, 1, false);
     alone.Anyade(track);
+    PlacedTexts written(alone);
     const TStringNomFitx name = file.IsFilePersistent() ? file.Nombre() : track.nombre;
-    GpxDocument document(alone, withMetadata ? name : TStringNomFitx(), name, std::move(root));
+    GpxDocument document(written.elements, withMetadata ? name : TStringNomFitx(), name, std::move(root));
     XmlFileSink xml(file);
     StepCounter progress(monitor, track.NumeroPuntos());
     return EndDocument(xml, document.Write(xml, progress), error, monitor);
@@ -606,7 +609,10 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     xml.Close();
     if (track.comentarios.strlen()) xml.Text("Notes", track.comentarios);
 
-    for (const TPuntVol& point : track.puntos) {
+    VectorP<TElementoGPS> alone(1, 1, false);
+    alone.Anyade(track);
+    PlacedTexts placed(alone);
+    for (const TPuntVol& point : static_cast<TVolGPS&>(placed.elements[0]).puntos) {
         const TBaliza* waypoint = StoredWaypoint(point);
         if (!waypoint || timeOf(point) == 0 || !writer.Locate(point)) continue;
         int type = 0;

@@ -4,6 +4,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
+#include "formats/PlacedTexts.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlSink.h"
@@ -147,7 +148,8 @@ bool SaveDocument(const TStringNomFitx& target, const TStringNomFitx& name, Vect
         steps +=
             element.Tipo() == OBJ_Track ? static_cast<TVolGPS&>(element).NumeroPuntos() : element.Numero();
     return SaveFile(target, kWritePlainText, error, [&](TFicheroZKV& file) {
-        return KmlWriter(file, monitor, steps).Write(name, elements) ||
+        PlacedTexts written(elements);
+        return KmlWriter(file, monitor, steps).Write(name, written.elements) ||
                (TMonitorProc::HayStop(monitor) && FailAsCancelled(error));
     });
 }

@@ -317,7 +317,8 @@ void TDatosMovilMovingMap::SaveRecordingWhenDue() {
     // A receiver tells the place before the altitude, and formats such as IGC have no word for an unknown
     // one.
     if (track->NumeroPuntos() == 1 && track->puntos[0].Altura() < kLowestAltitude) return;
-    if (Hora_Grabado.Es_NULL() || std::abs(UtcNow() - Hora_Grabado) > kSecondsBetweenSaves) Save(*track);
+    if (!Hora_Grabado.Es_NULL() && std::abs(UtcNow() - Hora_Grabado) <= kSecondsBetweenSaves) return;
+    Activo&& IsRecording() ? void(Save(*track)) : RestRecording();
 }
 
 bool TDatosMovilMovingMap::Save(TVolGPS& track) {

@@ -477,8 +477,7 @@ void BeatMovingMap(TVisor_VarnoGPS& view) {
         ShowFigures(view);
     const bool pauses = view.Tool<LiveState>().Tick_Parada_GPS;  // it saves the battery, and goes on
     if (!pauses) view.Tool<ProximityAlarms>().EndWithPosition();
-    if (Config->Estado_Ploteo == RECORDING_Off) return;
-    Fleet(view).SaveRecordings(true);
+    Fleet(view).SaveRecordings(true);  // also one that has ended while its disk was full
     RememberRecording(view);
 
     constexpr int kBeatsBetweenRefreshes = 10;  // the panels show how long the recording is

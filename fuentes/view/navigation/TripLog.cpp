@@ -49,7 +49,13 @@ void Stop(TVisor_VarnoGPS& view, bool withNavigation, bool interactive) {
     }
     if (!interactive) return;
     // "The recording and the guidance have ended.", "The recording has ended."
-    Tell(view, PtrIdiomaDef->Menu[guided ? 1127 : 1126]);
+    DString notice = PtrIdiomaDef->Menu[guided ? 1127 : 1126];
+    const Mobile* const own = Fleet(view).MovilPropio();
+    const TVolGPS* const track = own ? own->Track_Grabacion.get() : nullptr;
+    // "The recording can't be saved. ..."
+    if (track && track->bits.autoguardar && track->Modificado())
+        notice << "\n" << PtrIdiomaDef->MovingMap[22201];
+    Tell(view, notice);
     if (Config->TiempoReal.ShowTripReviewWhenTriplogStop) view.Ejecuta_Comanda(CMD_ReviewTrip);
 }
 
