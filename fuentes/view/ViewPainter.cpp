@@ -599,11 +599,14 @@ void ViewPainter::Pinta_Miniatura() {
     if (const TProyeccion* projection = view_.idc.Proyeccion()) {
         TRectCoord all;
         view_.Incre_Extremos3(all, true);
+        if (miniatureGrowth <= 0) view_.Datos().Mapas().Incre_Extremos(all);
         dc.Set_Proyeccion(*projection);
         dc.map_angle = view_.idc.map_angle;
         dc.zoom_limits = false;
         dc.miniature = true;
         dc.Set_Rect_Vista(all, false);
+        if (miniatureGrowth > 1)
+            dc.Posiciona_Centro_y_Escala(dc.GetCoordCenter(), float(dc.Escala() / miniatureGrowth));
         dc.CalculaZonaRect0();
         Pinta_Elementos_Fijos(dc, false);
     }

@@ -68,6 +68,7 @@ public:
     std::function<bool()> isFormMiniaturaOn;
     TRectIG miniatureRect;  // its size
     bool miniatureOld = true;
+    double miniatureGrowth = 1;  // so many times the data's extent; 0: all maps, the world's with them
     TDibIGrasterizable miniature;
     // turns its pixels into places; null before the first one
     std::unique_ptr<IDC_VarnoGPS> miniatureContext;

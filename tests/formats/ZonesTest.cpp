@@ -41,12 +41,16 @@ TEST_F(Zones, AirspacesHaveTheirTrueLimits) {
 
 TEST_F(Zones, AnAirspaceIsClosedAndAnAirwayIsNot) {
     const char* const text =
-        "AC R\nDY 41:00:00N 2:00:00E\nDY 42:00:00N 2:00:00E\nDY 42:00:00N 3:00:00E\n"
-        "AC R\nDP 41:00:00N 2:00:00E\nDP 42:00:00N 2:00:00E\nDP 42:00:00N 3:00:00E\n";
+        "AC R\nAH FL95\nDY 41:00:00N 2:00:00E\nDY 42:00:00N 2:00:00E\nDY 42:00:00N 3:00:00E\n"
+        "AC R\nAH FL95\nDP 41:00:00N 2:00:00E\nDP 42:00:00N 2:00:00E\nDP 42:00:00N 3:00:00E\n";
     ASSERT_TRUE(Lee_OpenAir(features, header, files.Set("a.txt", text), error, false, nullptr));
     EXPECT_EQ(features[0].Vertices().size(), 3u);
     EXPECT_THAT(features[1].Vertices(),
                 ElementsAre(LiesAt(41, 2), LiesAt(42, 2), LiesAt(42, 3), LiesAt(41, 2)));
+    VectorP<TElementoGPS> above(1, 1, false);
+    EXPECT_TRUE(features.Busca_Objetos_en(TPuntoCoord(TPuntoGrados(2.2, 41.8)), 1, above));
+    ASSERT_EQ(above.Numero(), 1);
+    EXPECT_EQ(&above[0], &features[1]);
 }
 
 constexpr const char* kDbx =

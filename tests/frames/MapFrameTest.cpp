@@ -239,6 +239,31 @@ TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
     }
 }
 
+TEST_F(MapFrame, TheOverviewShowsMoreThanTheView) {
+    auto* const world = dynamic_cast<TMapa*>(
+        view->Abre_Archivo(BUILD_DATA "/maps/World.mpvf", nullptr, "/nothread", OPEN_ZoomToAll));
+    ASSERT_TRUE(world);
+    world->backdrop = true;
+    OpenTrack();
+    view->Ejecuta_Comanda(CMD_OverviewMap);
+    MoveTo(*map->PaintBoxGPS, 50, 50);
+    const IDC_VarnoGPS& camera = view->idc;
+    for (const TPuntoCoord& place : {camera.GetCoordCenter(), TPuntoCoord(TPuntoGrados(3, 42))}) {
+        view->idc.Posiciona_Centro_y_Escala(place, float(camera.Escala() / 3));
+        view->Repaint();
+        Wait(500);
+        EXPECT_TRUE(WaitUntil([&] { return !view->Tool<ViewPainter>().miniatureOld; }));
+        const TRectIG seen = camera.GetClientRect();
+        for (const TPointIG& corner : {TPointIG(seen.left, seen.top), TPointIG(seen.right, seen.bottom)}) {
+            const ViewPainter& painter = view->Tool<ViewPainter>();
+            TPuntoCoord there;
+            TPointIG pixel;
+            ASSERT_TRUE(camera.cvar_inv(corner, there) && painter.miniatureContext->cvar(there, pixel));
+            EXPECT_TRUE(painter.miniatureRect.Contains({pixel, pixel}));
+        }
+    }
+}
+
 TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
     auto& track = static_cast<TVolGPS&>(OpenTrack());
     view->Ejecuta_Comanda(CMD_MagnifyingGlass);

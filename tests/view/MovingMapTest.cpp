@@ -1015,6 +1015,8 @@ TEST_F(MovingMap, APilotSeesTheWindAndWhereHisGlideEnds) {
     EXPECT_NEAR(Own().Viento_Movil_Vel, 3, 0.4);
     EXPECT_NEAR(Own().Viento_Movil_Dir, 3 * kRightAngle, 0.3);
 
+    Run(CMD_UpdateProfileAhead);
+    EXPECT_STREQ(Field(CAMPO_GlidingRange).texto, "> 12000");
     Go(here + Spot(0, 900), 10, -90);  // 1 in 10, and 70 m are left
     Run(CMD_UpdateProfileAhead);
     Paint("gliding");

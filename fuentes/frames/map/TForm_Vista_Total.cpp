@@ -1,9 +1,11 @@
 #include "frames/map/TForm_Vista_Total.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Menus.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/painting/SmoothShapes.h"
 #include "vcl/painting/TPaintBox.h"
@@ -19,6 +21,7 @@ constexpr int kDockedShare = 3;  // it covers at most that part of the map's wid
 constexpr int kRounding = 4;     // of sizes that count as the same
 constexpr int kTinyRectangle = 14, kFinderRadius = 15;
 constexpr double kWheelStep = 1.3, kFarOutside = 10000;
+constexpr double kGrowthStep = 4, kLeastScale = 1e-6;
 constexpr int kToolWindow = 4, kAlignClient = 5;
 
 }  // namespace
@@ -62,6 +65,7 @@ void TForm_Vista_Total::MakePaintBox() {
     PaintBoxTotal->OnMouseDown.AddEvent_RunTime({&Self::PaintBoxTotalMouseDown, this});
     PaintBoxTotal->OnMouseMove.AddEvent_RunTime({&Self::PaintBoxTotalMouseMove, this});
     PaintBoxTotal->OnMouseUp.AddEvent_RunTime({&Self::PaintBoxTotalMouseUp, this});
+    PaintBoxTotal->OnMouseLeave.AddEvent_RunTime({&Self::PaintBoxTotalMouseLeave, this});
     PaintBoxTotal->OnMouseWheel.AddEvent_RunTime({&Self::FormMouseWheel, this});
     PaintBoxTotal->OnContextPopup.AddEvent_RunTime({&Self::PaintBoxTotalContextPopup, this});
     if (docked_) RaiseAboveOpenGL(*PaintBoxTotal);
@@ -104,6 +108,37 @@ void TForm_Vista_Total::Resize(const wxSize& size) {
     size_ = size;
     ViewPainter& painter = view_.Tool<ViewPainter>();
     painter.miniatureRect = {0, 0, size.x, size.y};
+    painter.miniatureOld = true;
+    view_.Repaint();
+}
+
+// What the picture shows beside the data, so that the view is a part of it. It changes in large steps.
+double TForm_Vista_Total::GrowthForView() const {
+    const IDC_VarnoGPS& idc = view_.idc;
+    TCjtoCharts& maps = view_.Datos().Mapas();
+    TRectCoord allMaps;
+    TRectIGd data, world;
+    if (!idc.image_extent_coord.filled || !idc.cvar(idc.image_extent_coord, data)) return 1;
+    if (maps.EsVacio() || !maps.Incre_Extremos(allMaps) || !idc.cvar(allMaps, world)) return 1;
+    const double w = size_.x, h = size_.y;
+    const double scale = std::max({data.Ancho() / w, data.Alto() / h, kLeastScale});
+    const TRectIG seen = idc.GetClientRect();
+    const vector2D middle = data.Centro(), away = seen.Centro().vec2D() - middle;
+    const double needed =
+        std::max({seen.Ancho() / w, seen.Alto() / h, 2 * std::abs(away.x) / w, 2 * std::abs(away.y) / h}) /
+        scale;
+    if (needed < 1) return 1;
+    const double growth = std::pow(kGrowthStep, std::ceil(std::log(2 * needed) / std::log(kGrowthStep)));
+    const vector2D corner = vector2D(w, h) * (scale * growth / 2);
+    return world.Contains(middle - corner) && world.Contains(middle + corner) ? growth : 0;
+}
+
+// The picture stays while the pointer is over it: what it does next is meant for the places seen there.
+void TForm_Vista_Total::FollowView() {
+    if (!active_ || pointed_ || dragging_) return;
+    ViewPainter& painter = view_.Tool<ViewPainter>();
+    const double growth = GrowthForView();
+    if (std::exchange(painter.miniatureGrowth, growth) == growth) return;
     painter.miniatureOld = true;
     view_.Repaint();
 }
@@ -159,6 +194,7 @@ void TForm_Vista_Total::Repinta_Ventana_Miniatura() {
     if (!active_ || view_.idc.modo == MODE_3D) return;
     const bool newPicture = std::exchange(newPicture_, false);
     if (newPicture) FitToData();
+    FollowView();
     if (const TRectIG rect = ViewRectangle(); std::exchange(viewRect_, rect) != rect || newPicture)
         PaintBoxTotal->Invalidate();
 }
@@ -211,6 +247,7 @@ void TForm_Vista_Total::PaintBoxTotalMouseDown(TvclObject*, TMouseButton button,
 }
 
 void TForm_Vista_Total::PaintBoxTotalMouseMove(TvclObject*, TShiftState, int x, int y) {
+    pointed_ = true;
     if (dragging_) MoveView(TPointIG(x, y) + grip_, view_.idc.Escala());
 }
 

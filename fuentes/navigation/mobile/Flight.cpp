@@ -83,7 +83,7 @@ void TDatosMovilMovingMap::Recalcula_Corte_DEM_Sical() {
     if (!cut.automatic || !Registro.EsVarnoGPS_Ulsen() || Sentido_Giro != 0) return;
     if (!cut.cutTime.Es_NULL() && UtcNow() - cut.cutTime < kSecondsBetweenCuts) return;
     if (!cut.route || std::abs(Diferencia_Rumbos(Rumbo_Real, cut.course)) >= kTurnForNewCut ||
-        cut.position > kCutLength / 4)
+        cut.position > kCutLength / 4 || cut.ground < 0)
         Recalcula_Corte_DEM();
 }
 
@@ -100,7 +100,8 @@ void TDatosMovilMovingMap::Calcula_Planeos_DEM() {
     cut.groundPoint = TPuntoCoord();
     const auto& points = (*cut.route)[0].Polilinea->puntos;
     double ahead = 0;
-    for (int i = 1; i < points.Numero() && cut.ground < 0; i++) {
+    const auto known = [&](int i) { return points[i].alt > TDatosGPSActual::kNoAltitude; };
+    for (int i = 1; i < points.Numero() && known(i) && cut.ground < 0; i++) {
         ahead = i * cut.step - cut.position;
         if (ahead <= 0) continue;
         const double clearance = UltimoV().Altura() - ahead / cut.glideRatio - points[i].alt;
@@ -111,7 +112,7 @@ void TDatosMovilMovingMap::Calcula_Planeos_DEM() {
         cut.groundPoint.alt = points[i].alt;
     }
     if (cut.lowClearance < 0) cut.lowClearance = ahead;
-    if (cut.ground < 0) cut.reach = (points.Numero() - 1) * cut.step;
+    if (cut.ground < 0 && ahead > 0) cut.reach = ahead;
     cut.valid = cut.reach > kLeastReach;
 }
 

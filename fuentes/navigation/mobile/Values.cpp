@@ -546,7 +546,11 @@ Answer TDatosMovilMovingMap::Values::Altitudes() {
         case CAMPO_LiveGlideRatio:
             return Number(m.Calcula_Fineza_Inst());
         case CAMPO_GlidingRange:
-            return m.Calcula_Planeos_DEM(), NotNegative(m.Corte_DEM.ground);
+            m.Calcula_Planeos_DEM();
+            NotNegative(m.Corte_DEM.reach);
+            if (m.Corte_DEM.ground < 0 && m.Corte_DEM.reach >= 0)  // it ends beyond the known ground
+                value.texto = DString("> ") << value.texto;
+            return true;
         case CAMPO_LiveAirSpeed:
             return NotNegative(m.Calcula_Velocidad_Aire());
         case CAMPO_LiveSpeedToFly:

@@ -17,6 +17,14 @@ bool Encloses(TPolilineaCoords& feature, const TPuntoCoord& p) {
     return feature.tipo == POLIL__POLIGONO && feature.Punto_Interior(p);
 }
 
+// Without a fill, an airspace is a line with a ceiling that leads back to its start.
+bool IsAirspaceAbove(TPolilineaCoords& feature, const TPuntoCoord& p) {
+    const std::span<const TPuntoCoord> outline = feature.Vertices();
+    return feature.tipo == POLIL__LINEA && feature.attr_lines &&
+           TAttrLines::IsAltitude(feature.attr_lines->altura_techo) && outline.size() > 3 &&
+           outline.front() == outline.back() && feature.Punto_Interior(p);
+}
+
 }  // namespace
 
 long long TCjtoPolilineasCoords::Localiza_Polilinea(const TPuntoCoord& p, TDatosBuscarPunto& search,
@@ -74,7 +82,8 @@ bool TCjtoPolilineasCoords::Busca_Objetos_en(const TPuntoCoord& p, float scale,
                                 : static_cast<unsigned short>(proyeccion.GetHandle());
         search.flags = Search::Vertices | Search::Segments;
         search.dist_max = metres;
-        if (filter.Shows(*feature) && (feature->Localiza_Punto_Polilinea(p, search) || Encloses(*feature, p)))
+        if (filter.Shows(*feature) && (feature->Localiza_Punto_Polilinea(p, search) ||
+                                       Encloses(*feature, p) || IsAirspaceAbove(*feature, p)))
             found.Anyade(feature);
     }
     return found.Numero() > former;

@@ -91,18 +91,16 @@ void Click_Command_MovingMap_Recalcula_Corte_DEM(CommandCall& call, Mobile& mobi
     Carga_Mejor_DEM_Aqui(call.view, mobile.Ultimo(), false);
     mobile.Corte_DEM.automatic = true;
     mobile.Recalcula_Corte_DEM();
-    mobile.Calcula_Planeos_DEM();
     call.view.Repaint();
 
     DString told = PtrIdiomaDef->Menu[1191];  // "No open elevation model covers this place."
     if (call.view.Datos().Altura_Suelo(mobile.Ultimo(), false, TDatosGPSActual::kNoAltitude) >
         TDatosGPSActual::kNoAltitude) {
-        const bool reachesGround = mobile.Corte_DEM.ground >= 0;
-        TValCampo range(mobile.Corte_DEM.reach, "", nullptr);
+        TValCampo range;
         TParamsRetValCampo how{.con_unidad = true};
-        mobile.Prepara_String_Campo(CAMPO_GlidingRange, range, how);
+        mobile.Retorna_Val_Campo_Global2(CAMPO_GlidingRange, range, how);
         Nombre_Campo(CAMPO_GlidingRange, told);
-        told << (reachesGround ? ": " : ": > ") << range.texto;
+        told << ": " << range.texto;
     }
     call.view.Tool<StatusTexts>().Tell(told, true);
 }
