@@ -57,7 +57,7 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
 void EnergyPass::EndMoment(const PointBlock& points, int last) {
     constexpr double kLongestSecond = 340;  // metres: some recorders tell whole seconds only
     const double metres = points[last].DistAcum - points[moment_].DistAcum;
-    if (metres > kLongestSecond) timeless_way_ += metres;
+    if (metres > kLongestSecond && points.IsFix(points[last])) timeless_way_ += metres;  // not of a pool
 }
 
 double EnergyPass::TimelessWay(const PointBlock& points) const {
