@@ -105,6 +105,17 @@ TEST_F(Tables, AreReadAndChangedInTheCodePageThatTheirSideFileNames) {
     EXPECT_EQ(Column("a.dbf", 0), "Да;");
 }
 
+TEST_F(Tables, KnowTheLettersOfTheirCodePage) {
+    for (const auto& [page, known, unknown] :
+         {std::tuple("1251", "Да", "Fähre"), {"UTF-8", "Fähre", ""}, {"ISO-8859-1", "Fähre", "Dvořák"}}) {
+        files.Set("a.cpg", page);
+        TParserDBF table;
+        ASSERT_TRUE(table.Abre(Make("a.dbf", {"A"}, {{"x"}}), error, true));
+        EXPECT_TRUE(table.HasLettersOf(DString(known)) && table.HasLettersOf(DString("x"))) << page;
+        EXPECT_EQ(table.HasLettersOf(DString(unknown)), !*unknown) << page;
+    }
+}
+
 TEST_F(Tables, ThatNameNoCodePageKeepTheirs) {
     for (const std::string first : {"Nàquera", "b"}) {
         files.Set("a.csv", "NAME,TEXT\n" + first + ",\nPenalara,\n");

@@ -316,8 +316,10 @@ void TManagerFiles::Visible_Modificado() { OpenElement() ? UnLoad() : Load(); }
 
 // ---- Editing
 
+// What came from a device has no file here: its name may be that of a copy.
 bool TManagerFiles::PermisoBorrarArchivo() {
-    return raiz && !raiz->bits.solo_lectura && (tipo_nodo == NODE_File || tipo_nodo == NODE_Folder);
+    return raiz && !raiz->bits.solo_lectura && !con_elem_propio &&
+           (tipo_nodo == NODE_File || tipo_nodo == NODE_Folder);
 }
 
 bool TManagerFiles::Aceptas_Drag(TElementoGPS& e, bool copy) {

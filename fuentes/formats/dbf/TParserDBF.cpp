@@ -402,10 +402,9 @@ int TParserDBF::PageOfTexts() {
 }
 
 bool TParserDBF::HasLettersOf(const CDString& text) {
-    if (IsAscii(text.View())) return true;
     const int known = PageOfTexts(), page = known ? known : pageIfAscii_;
     std::string stored, back;
-    TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored);
+    if (!TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored)) return true;
     TCodePageHelper::Convierte(stored, page, text.GetCodepage(), back);
     return back == text.View();
 }
