@@ -26,7 +26,6 @@ bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLeg
 }  // namespace
 
 bool ViewPainter::VueloPintable(const TVolGPS& track) const {
-    if (&track == exportSubject) return true;
     const auto* const selected = view_.Datos().Flota().MovilSeleccionado();
     if (track.datos_movil && selected && Config->TiempoReal.Select_Pintar_Track_MovingMap == 1)
         return track.datos_movil == selected;

@@ -251,6 +251,7 @@ TEST_F(Export, DataIsPaintedOnAMapAndInAViewOfItsOwn) {
     const double scale = view->idc.Escala();
     TVolGPS& covering = Show<TVolGPS>(SavedTrack("same way.trk"));
     covering.color = TColorIG(255, 0, 0), covering.ancho = 9;
+    track.bits.visible = false;
     ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 400, 300, error));
     EXPECT_GT(ByGdal("track.png", 200, 150).Blue(), 150);  // not covered by the other one
     EXPECT_EQ(view->idc.Escala(), scale);

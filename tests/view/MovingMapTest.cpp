@@ -727,11 +727,13 @@ TEST_F(MovingMap, ByCarATripIsAWalkUntilItIsFast) {
     const auto activity = [&] { return Recording().Category(CAMPO_CategoryActivity)->valor; };
     Stand({0, 0});
     Run(CMD_StartRecording);
-    Go({0, 400}, 8);
+    Go({0, 400}, 5);
     EXPECT_EQ(activity(), kActivityWalking);
     const double spent = Field(CAMPO_NavEnergySpent).valor;
     EXPECT_GT(spent, 0);
     EXPECT_TRUE(Own().SaveRecording());
+    Go({0, 500}, 7);
+    EXPECT_EQ(activity(), -1);  // perhaps a bicycle
     Go({0, 800}, 9);
     EXPECT_EQ(activity(), kActivityCar);
     Go({0, 1000}, 2);  // to the parking space

@@ -33,7 +33,8 @@ constexpr float kLowestCountedAltitude = -555;
 constexpr int kSparePoints = 4;
 constexpr int kNamedById = 4;  // "Default_Naming_Track"
 constexpr int kWidestLine = 10;
-constexpr float kSlowestDrive = 30 / kKmhPerMs;
+constexpr float kSlowestDrive = 30 / kKmhPerMs, kFastestRun = 20 / kKmhPerMs;
+constexpr int kNotSet = -1;  // of activities
 
 int ContinuityWindow() {
     const auto& live = Config->TiempoReal;
@@ -219,10 +220,13 @@ void TDatosMovilMovingMap::Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& poin
     Verifica_Track_Logbook_Flotas(point.Temps);
     TVolGPS& track = *Track_Grabacion;
     if (usable && !FollowClock(track, point)) return;
-    if (usable && Velocidad > kSlowestDrive && MayDrive(track, kActivityWalking)) {
+    // Between the two he may as well ride a bicycle.
+    const int fast = Velocidad > kSlowestDrive ? kActivityCar : kNotSet;
+    if (usable && Velocidad > kFastestRun &&
+        (MayDrive(track, kActivityWalking) || (fast == kActivityCar && MayDrive(track, kNotSet)))) {
         DString error;
-        TValCampo car(kActivityCar, "", nullptr);
-        track.Modifica_Campo_Global2(CAMPO_CategoryActivity, car, error);
+        TValCampo activity(fast, "", nullptr);
+        track.Modifica_Campo_Global2(CAMPO_CategoryActivity, activity, error);
         TakeUser(Trail, track);
     }
     if (usable && IsDueToBeKept(track, point)) {

@@ -268,16 +268,20 @@ bool TVolGPS::Elimina_SubObjeto(int i) {
     return true;
 }
 
+// A plan keeps its speed where the line closes up.
+static int RemoveStretches(TVolGPS& track, const PointFilter& goes) {
+    const double speed = SteadySpeed(track);
+    MoveWaypointsOff(track, goes);
+    const int count = track.RemovePoints(goes);
+    FinishRemoval(track);
+    if (speed > 0 && track.NumeroPuntos()) Retime(track, 0, track.NumeroPuntos() - 1, speed);
+    return count;
+}
+
 int TVolGPS::DeleteSelectedPoints() {
     const auto selected = [](const TPuntVol& point) { return point.Estado.selected; };
     if (std::ranges::none_of(puntos, selected)) return 0;
-    const auto goes = [&](int i) { return selected(puntos[i]); };
-    const double speed = SteadySpeed(*this);
-    MoveWaypointsOff(*this, goes);
-    const int count = RemovePoints(goes);
-    FinishRemoval(*this);
-    if (speed > 0 && puntos.Numero()) Retime(*this, 0, puntos.Numero() - 1, speed);
-    return count;
+    return RemoveStretches(*this, [&](int i) { return selected(puntos[i]); });
 }
 
 void TVolGPS::Elimina_Inicio(int count) {
@@ -291,10 +295,7 @@ void TVolGPS::Elimina_Final(int first) {
 }
 
 void TVolGPS::Elimina_Subtrack(const TIntervalSubtrack& interval) {
-    const auto goes = [&](int i) { return InInterval(interval, i); };
-    MoveWaypointsOff(*this, goes);
-    RemovePoints(goes);
-    FinishRemoval(*this);
+    RemoveStretches(*this, [&](int i) { return InInterval(interval, i); });
 }
 
 void TVolGPS::Borra_Despues_de(const TTempsUTC& t) {

@@ -110,7 +110,11 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     box.right += box.Ancho() * legend / (1 - legend);
     Sheet sheet = Sheet::Fitting(*view.idc.Proyeccion(), box, width, height);
     sheet.subject = &element;
-    return Exporta_Imagen_Ex(view, sheet, SheetContent::WholeView, file, error);
+    const bool wasVisible = element.bits.visible;
+    element.bits.visible = true;
+    const bool made = Exporta_Imagen_Ex(view, sheet, SheetContent::WholeView, file, error);
+    element.bits.visible = wasVisible;
+    return made;
 }
 
 bool CreateTileWMS(TMapa& map, const DString& request, const TStringNomFitx& file, DString& error) {
