@@ -130,16 +130,26 @@ TEST_F(Guidance, ARoadThatOnlyBeginsWithABendIsNoTurn) {
     EXPECT_THAT(Instructions(), ElementsAre());
 }
 
-TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
-    for (const auto& [renamed, lane] :
-         {std::pair(false, Street), {true, Street}, {false, Footpath}, {true, Footpath}}) {
+TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItAloneKeepsItsName) {
+    const struct {
+        double bend;
+        const char *on, *ahead;
+        int layerAhead;
+        bool said;
+    } cases[] = {
+        {70, "High Road", "Lane", Street, false},        {70, "Mill Road", "Lane", Street, true},
+        {70, "High Road", "Lane", Footpath, false},      {70, "Mill Road", "Lane", Footpath, true},
+        {70, "High Road", "High Road", Footpath, false}, {70, "High Road", "High Road", Street, true},
+        {30, "High Road", "High Road", Street, false}};
+    for (const auto& [bend, on, ahead, layerAhead, said] : cases) {
         Maps().Vacia(), map = nullptr;
         Road("High Road", {{0, -300}, {0, 0}}, MainRoad);
-        Road(renamed ? "Mill Road" : "High Road", {{0, 0}, Towards(70, 300)}, MainRoad);
-        Road("Lane", {{0, 0}, Towards(-10, 300)}, lane);
+        Road(on, {{0, 0}, Towards(bend, 300)}, MainRoad);
+        Road(ahead, {{0, 0}, Towards(-10, 300)}, layerAhead);
         Build();
-        ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
-        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{}) << lane;
+        ASSERT_TRUE(Find(Spot(0, -200), Towards(bend, 200)));
+        EXPECT_EQ(Instructions(), said ? std::vector<int>{NAV_TurnRight} : std::vector<int>{})
+            << bend << " " << on << " " << ahead << " " << layerAhead;
     }
 }
 

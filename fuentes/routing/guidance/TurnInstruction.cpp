@@ -137,9 +137,13 @@ private:
         int preferred = -1;
         for (int i = 0; i < node_.Numero(); i++) {
             if (i == in_ || i == out_ || node_.entries[i].otherMap) continue;
+            const bool straighter = std::abs(Angle(i)) < std::abs(Angle(out_));
             // A street that takes another name as it bends, while a footpath goes on straighter, is a turn.
-            doubtful_ |= IsFootpath(i) ? renamed && std::abs(Angle(i)) < std::abs(Angle(out_)) : !Drivable(i);
+            doubtful_ |= IsFootpath(i) ? renamed && straighter : !Drivable(i);
             if (!Open(i)) continue;
+            // So is one that keeps its name, where a straighter one has it, too.
+            doubtful_ |=
+                straighter && !renamed && ways_[i].name.strlen() && ways_[i].name == ways_[out_].name;
             if (node_.GetPermisos(in_, i) == TURN_Preferred) preferred = i;
             amongMainRoads_ |=
                 motorwayRamp(in_) || motorwayRamp(out_) ||
