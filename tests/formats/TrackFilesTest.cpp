@@ -490,6 +490,26 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
     EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "points without a position");
 }
 
+TEST_F(TrackFiles, OfAReceiverHoldSeveralDays) {
+    std::string log;
+    const auto say = [&](const std::string& sentence) {
+        int sum = 0;
+        for (const char c : sentence) sum ^= c;
+        char end[8];
+        std::snprintf(end, sizeof end, "*%02X\r\n", unsigned(sum));
+        log += "$" + sentence + end;
+    };
+    const std::string place = ",4101.0000,N,00300.0000,E,";
+    for (const auto& [time, date] :
+         {std::pair("100000", "050324"), {"100010", "050324"}, {"093000", "080324"}}) {
+        say(std::string("GPGGA,") + time + place + "1,07,1.0,50.0,M,,M,,");
+        say(std::string("GPRMC,") + time + ",A" + place + "1.0,90.0," + date + ",,");
+    }
+    const auto days = Open("days.log", log);
+    ASSERT_EQ(days->NumeroPuntos(), 3);
+    EXPECT_NEAR(days->puntos[2].Temps - days->puntos[1].Temps, 3 * 86400 - 1810, 0.1);
+}
+
 TEST_F(TrackFiles, KeepWhatIsWrittenAtPointsWithoutAPosition) {
     Fill();
     for (const int i : {0, 1, 20, 21, 38, 39}) track.puntos[i].Coord = TPuntoCoord();

@@ -80,7 +80,7 @@ public:
         const double days = std::round((fix_.Hora.Segs1970() - before) / kSecondsPerDay) * kSecondsPerDay;
         const bool withDate = sentence.kind == "RMC" && *sentence.words[1] && *sentence.words[9];
         if (!withDate && days != 0) fix_.Hora -= days;  // the computer's date stood in
-        if (withDate && !dated_ && days != 0) ShiftPoints(days);
+        if (withDate && days != 0) dated_ ? ShiftLastPoint(days, before) : ShiftPoints(days);
         dated_ |= withDate && fix_.Valido;
         if (fix_.Valido && IsRepeated(sentence)) return;
         if (fix_.Valido || (EsModoProto() && fix_.Coord.Rellenado())) Add(PointOf(fix_));
@@ -98,6 +98,14 @@ private:
     void ShiftPoints(double seconds) {
         lastOfReceiver_ += seconds;
         for (TPuntVol& point : track_.puntos.Block().subspan(size_t(firstPoint_))) point.Temps += seconds;
+    }
+
+    // The first sentence after a pause of days has told it without a date.
+    void ShiftLastPoint(double seconds, double time) {
+        constexpr double kSameMoment = 0.002;
+        if (track_.NumeroPuntos() <= firstPoint_) return;
+        TPuntVol& last = track_.puntos.Last();
+        if (std::abs(last.Temps - time) < kSameMoment) last.Temps += seconds, lastOfReceiver_ += seconds;
     }
 
     void Add(TPuntVol&& point) {
