@@ -118,7 +118,8 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereThe
 }
 
 TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
-    constexpr int kTransport = 4608, kShopping = 5632, kHealth = 5888, kSights = 5120, kLodging = 5336;
+    constexpr int kTransport = 4608, kShopping = 5632, kHealth = 5888, kSights = 5120, kLodging = 5336,
+                  kFood = 4352, kServices = 6144, kSport = 5376;
     const struct {
         std::string name, tags;
         int category;
@@ -127,9 +128,14 @@ TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
         {"Markt", "highway=bus_stop", kTransport},  {"Hafen", "amenity=ferry_terminal", kTransport},
         {"Mercado", "shop=supermarket", kShopping}, {"Ana", "amenity=pharmacy", kHealth},
         {"Soares", "tourism=museum", kSights},      {"Grand", "tourism=hostel", kLodging},
-        {"Burg", "historic=castle", kSights},       {"Palacio", "", kSights}};
+        {"Burg", "historic=castle", kSights},       {"Palacio", "", kSights},
+        {"Amorino", "amenity=ice_cream", kFood},    {"Spielplatz", "leisure=playground", kSights},
+        {"Claror", "amenity=shelter", kLodging},    {"Largo", "amenity=toilets", kServices},
+        {"Badearena", "sport=swimming", kSport}};
     Road(0);
     for (const auto& [name, tags, category] : places) Node({100, 20}, tags + " name=" + name);
+    for (const char* unnamed : {"amenity=shelter", "leisure=swimming_pool"})  // a bus stop's, a garden's
+        Node({100, 20}, unnamed);
     const int west = Node({90, 20}), east = Node({110, 20});
     Outline({Way({west, Node({100, 10}), east}, ""), Way({east, Node({100, 30}), west}, "")},
             "historic=castle tourism=attraction name=Palacio");
@@ -142,7 +148,8 @@ TEST_F(ConvertedTown, AStrangerFindsStationsStopsAndShops) {
             VectorP<TElementoGPS> unused;
             map->vectorMap->GetProximityPOIS(At({100, 0}), category, "", found, unused, nullptr);
             int named = 0;
-            for (const TGeoCode& place : found) named += place.poi_name == name.c_str();
+            for (const TGeoCode& place : found)
+                named += place.poi_name == name.c_str() || !place.poi_name.strlen();
             EXPECT_EQ(named, 1) << format << ": " << name;
         }
     }

@@ -60,26 +60,33 @@ HOTEL, SCHOOL, BANK = Kind(5337, 0x2B00, 7011, 7314), Kind(6154, 0x2C05, 8211, 7
 SHOP, FOOD_SHOP = Kind(5634, 0x2E04, 6512, 7373), Kind(5634, 0x2E02, 5400, 7332)
 STATION, SUBWAY, STOP = Kind(4612, 0x2F08, 4013, 7380), Kind(4611, 0x2F08, 4100, 7380), Kind(4609, 0x2F17, 4170, 9942)
 RAILWAY_STOPS = {"station": STATION, "halt": STATION, "tram_stop": STOP}
-PLACE_KEYS = "amenity", "tourism", "information", "shop", "highway", "aeroway", "historic"
-SIGHT = Kind(5121, 0x2C04, 7999, 7376)
+PLACE_KEYS = "amenity", "tourism", "information", "shop", "highway", "aeroway", "historic", "leisure", "natural", "sport"
+SIGHT, CAMPSITE, HUT = Kind(5121, 0x2C04, 7999, 7376), Kind(5125, 0x2B03, 9517, 7360), Kind(5362, 0x2B00, 7011, 7314)
+DOCTOR, POOL = Kind(5895, 0x4B00, 0, 0), Kind(5379, 0x2D09, 7997, 7338)  # 0: the factory calls it another service
 PLACES = {
     "restaurant": Kind(4353, 0x2A00, 5800, 7315), "fast_food": Kind(4376, 0x2A07, 5800, 7315),
-    "cafe": Kind(4382, 0x2A0E, 9996, 9376), "bar": Kind(5636, 0x2D02, 5813, 9379), "pub": Kind(5636, 0x2D02, 5813, 9379),
+    "cafe": Kind(4382, 0x2A0E, 9996, 9376), "ice_cream": Kind(4383, 0x2A0E, 9996, 9376),
+    "bar": Kind(5636, 0x2D02, 5813, 9379), "pub": Kind(5636, 0x2D02, 5813, 9379),
     "bus_stop": STOP, "bus_station": STOP,
     "ferry_terminal": Kind(4616, 0x2F09, 4482, 7352), "aerodrome": Kind(4614, 0x2F04, 4581, 7383),
-    "car_rental": Kind(4621, 0x2F02, 7510, 7312),
+    "car_rental": Kind(4621, 0x2F02, 7510, 7312), "charging_station": Kind(4628, 0x3000, 0, 0),
     "fuel": Kind(4613, 0x2F01, 5540, 7311), "parking": Kind(4619, 0x2F0B, 7520, 7369), "bank": BANK, "atm": BANK,
     "post_office": Kind(6150, 0x2F05, 9530, 7324), "police": Kind(6148, 0x3001, 9221, 7322),
-    "hospital": Kind(5889, 0x3002, 8060, 7321), "pharmacy": Kind(5890, 0x2E05, 9565, 7326),
+    "hospital": Kind(5889, 0x3002, 8060, 7321), "pharmacy": Kind(5890, 0x2E05, 9565, 7326), "doctors": DOCTOR, "clinic": DOCTOR,
     "supermarket": FOOD_SHOP, "convenience": FOOD_SHOP, "bakery": FOOD_SHOP,
-    "mall": SHOP, "department_store": SHOP, "marketplace": SHOP,
+    "mall": SHOP, "department_store": SHOP, "marketplace": SHOP, "bicycle": Kind(5637, 0x2E0A, 6512, 7373),
     "school": SCHOOL, "college": SCHOOL, "university": SCHOOL, "library": Kind(6151, 0x2C03, 8231, 9913),
     "townhall": Kind(6155, 0x3003, 9121, 7367), "place_of_worship": Kind(6160, 0x2C0B, 9992, 7339),
     "cinema": Kind(4868, 0x2D03, 7832, 7342), "theatre": Kind(4869, 0x2D01, 7929, 7318),
     "museum": Kind(6146, 0x2C02, 8410, 7317), "attraction": SIGHT, "castle": SIGHT,
     "viewpoint": Kind(5348, 0x5200, 7999, 7337), "office": Kind(5357, 0x4C00, 7389, 7316),  # of the tourist board
     "hotel": HOTEL, "hostel": HOTEL, "guest_house": HOTEL, "motel": HOTEL,
-    "alpine_hut": HOTEL, "wilderness_hut": HOTEL, "camp_site": Kind(5125, 0x2B03, 9517, 7360)}
+    "alpine_hut": HUT, "wilderness_hut": HUT, "shelter": HUT, "camp_site": CAMPSITE, "caravan_site": CAMPSITE,
+    "toilets": Kind(6172, 0x3000, 0, 0), "drinking_water": Kind(5361, 0x5000, 0, 0),
+    "playground": Kind(5363, 0x2C06, 7947, 7376), "picnic_site": Kind(5360, 0x4A00, 7897, 7395),
+    "beach": Kind(5126, 0x6604, 7947, 7376), "swimming_pool": POOL, "water_park": POOL, "swimming": POOL,
+    "zoo": Kind(5129, 0x2C07, 7996, 9927), "theme_park": Kind(5128, 0x2C01, 7996, 7376), "peak": Kind(5131, 0x6616, 7999, 7376)}
+ONLY_WITH_NAME = "shelter", "swimming_pool", "swimming"  # others are those of bus stops and gardens
 SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
     "city": Kind(8195, 0x0600, 200000, 7), "town": Kind(8196, 0x0A00, 20000, 9), "village": Kind(8197, 0x0D00, 2000, 11),
     "hamlet": Kind(8198, 0x0D00, 0, 12)}
@@ -278,7 +285,7 @@ class Extract(osmium.SimpleHandler):
         number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
         if number > 0 and re.search(r"\w", street):
             self.addresses.append(Address(number, *map(intern, (street, tags.get("addr:postcode", ""), tags.get("addr:city", ""))), at))
-        kinds = [PLACES.get(tags.get(key)) for key in PLACE_KEYS]
+        kinds = [PLACES.get(tags.get(key)) for key in PLACE_KEYS if "name" in tags or tags.get(key) not in ONLY_WITH_NAME]
         kinds.append(SUBWAY if tags.get("station") in ("subway", "light_rail") else RAILWAY_STOPS.get(tags.get("railway")))
         self.places += [Thing(kind, tags.get("name", ""), bytes(point(at).ExportToWkb())) for kind in dict.fromkeys(kinds) if kind]
 
