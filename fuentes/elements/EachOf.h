@@ -15,6 +15,16 @@ inline std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
     return all;
 }
 
+// The files that hold them, each once.
+inline VectorP<TElementoGPS> FilesOf(TElementoGPS& e) {
+    VectorP<TElementoGPS> files(10, 10, false);
+    std::unordered_set<const TElementoGPS*> known;
+    for (const TElementoGPS* one : EachOf(e))
+        if (TElementoGPS* const file = one->GetPersistentElem(); file && known.insert(file).second)
+            files.Anyade(file);
+    return files;
+}
+
 // Whether something that holds it is selected, too: its file, or the waypoint of a photo.
 inline bool ComesWithOther(const TElementoGPS& e, const std::unordered_set<const TElementoGPS*>& selected) {
     for (const TElementoGPS* holder = e.padre; holder; holder = holder->padre)

@@ -56,8 +56,6 @@ constexpr Sport kSports[] = {
     {"10", kActivityWalking},
 };
 
-constexpr int kNotSet = -1;
-
 // "Cross-country skiing" is "cross_country_skiing", too.
 bool IsSameName(std::string_view a, std::string_view b) {
     const auto plain = [](char c) {
@@ -87,7 +85,7 @@ void TakeSport(TVolGPS& track, std::string_view name) {
     if (sport != std::end(kSports))
         *track.Category(CAMPO_CategoryActivity) = sport->activity, track.namesActivity = true;
     else if (std::ranges::any_of(name, isLetter))
-        *track.Category(CAMPO_CategoryActivity) = kNotSet;
+        *track.Category(CAMPO_CategoryActivity) = kActivityNotSet;
 }
 
 void GuessActivity(TVolGPS& track, const TStringNomFitx& file) {
@@ -98,7 +96,7 @@ void GuessActivity(TVolGPS& track, const TStringNomFitx& file) {
     const bool flight = file.es_extension("igc") || file.es_extension("igz");
     if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
     if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)
-        activity->valor = kNotSet;
+        activity->valor = kActivityNotSet;
 }
 
 bool TellsActivity(std::string_view sport, const TVolGPS& track) {

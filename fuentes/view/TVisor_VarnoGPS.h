@@ -183,7 +183,7 @@ public:
     bool GuardarTodo(bool offerNo);
     bool Guarda_Elementos_autoguardar();
     bool CloseFile(TElementoGPS& e, bool ignoreMap = false);
-    bool CloseFiles(const VectorP<TElementoGPS>& files);
+    bool CloseFiles(const VectorP<TElementoGPS>& files);  // and sets of nothing else; tells which stay
     bool Clear_All_b(bool closing);
     bool Guarda_Perfil(const TStringNomFitx& name, DString& error);
     bool Abrir_Perfil(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool clearFirst);

@@ -436,6 +436,7 @@ void TBaliza::Obten_Campos_Props(TCampos& fields) {
     };
     if (padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_TrackPoint)) {
         add({CAMPO_WaypointName, CAMPO_WaypointDescription});
+        if (*GetURL()) add({CAMPO_WaypointLink});
         const auto* const mark = dynamic_cast<const TRkBaliza*>(this);
         if (!mark || !mark->EsInioFin()) add({CAMPO_WaypointCoordinates});  // those stand where the line ends
         add({CAMPO_NavIcon, CAMPO_WaypointAltitude, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});

@@ -1,6 +1,8 @@
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/PlugInTracks.h"
 #include "formats/RelativeLinks.h"
@@ -141,6 +143,33 @@ TEST_F(XmlFormats, AWaypointMeansTheSameInAnotherFile) {
         again.nombre = file;
         move(to, again);
         EXPECT_STREQ(again[0].GetURL(), "my/hut.jpg");
+    }
+}
+
+TEST_F(XmlFormats, TheLinkOfAPlaceIsAmongItsProperties) {
+    const std::string place =
+        "<Placemark><atom:link href='http://a.invalid/hut'/><Point><coordinates>3,41"
+        "</coordinates></Point></Placemark>";
+    const std::string line =
+        "<Placemark><LineString><coordinates>3,41 3,42</coordinates></LineString></Placemark>";
+    for (const TStringNomFitx& file :
+         {files.Set("a.gpx", "<gpx><wpt lat='41' lon='3'><link href='http://a.invalid/hut'/></wpt>" + kTrack +
+                                 "</gpx>"),
+          files.Set("a.kml", "<kml><Document>" + place + line + "</Document></kml>")}) {
+        Read(file);
+        TGestorGPXvarno::Fusiona_Trk_Wpts(elements);
+        ASSERT_EQ(elements.Numero(), 1);
+        TPuntVol& point = At<TVolGPS>(0).puntos[0];
+        for (TElementoGPS* shown : std::initializer_list<TElementoGPS*>{&point, point.Baliza()}) {
+            ASSERT_TRUE(shown);
+            TCampos rows;
+            shown->Obten_Campos_Props(rows);
+            rows.Cancela_Forma_Arbol();
+            EXPECT_GE(rows.Busca(CAMPO_WaypointLink), 0);
+            TValCampo value;
+            shown->Retorna_Val_Campo_Global1(CAMPO_WaypointLink, value, false, false);
+            EXPECT_STREQ(value.texto, "http://a.invalid/hut");
+        }
     }
 }
 

@@ -775,14 +775,45 @@ TEST_F(ViewFiles, ClosingSomeTracksOfAFileClosesItAndDeletesNone) {
     const std::string name = docs / "tours.gpx";
     std::ofstream(name) << "<gpx version='1.1'>" << tour << tour << tour << "</gpx>";
     auto& set = Show<TConjuntoElemsGPS>(name.c_str());
-    for (const int i : {0, 1}) document->selection.elems.Anyade(set.ElemN(i));
-    view->Ejecuta_Comanda_Obj(CMD_CloseTrack, &document->selection);
-    EXPECT_FALSE(view->Busca_Elemento_GPS_nom(name.c_str()));
-    view->Ejecuta_Comanda(CMD_Undo);
-    const TElementoGPS* const back = view->Busca_Elemento_GPS_nom(name.c_str());
-    ASSERT_TRUE(back);
-    EXPECT_EQ(back->Numero(), 3);
-    EXPECT_FALSE(back->Modificado());
+    TElementoGPS* back = &set;
+    for (const int command : {CMD_CloseTrack, CMD_CloseFile}) {
+        document->selection.elems.Vacia(false);
+        for (const int i : {0, 1}) document->selection.elems.Anyade(back->ElemN(i));
+        view->SetObjetoSeleccionado(&document->selection, -1, true);
+        EXPECT_TRUE(view->Obten_Estado_Boton_2(command, "").enabled);
+        view->Ejecuta_Comanda_Obj(command, &document->selection);
+        EXPECT_FALSE(view->Busca_Elemento_GPS_nom(name.c_str()));
+        view->Ejecuta_Comanda(CMD_Undo);
+        back = view->Busca_Elemento_GPS_nom(name.c_str());
+        ASSERT_TRUE(back);
+        EXPECT_EQ(back->Numero(), 3);
+        EXPECT_FALSE(back->Modificado());
+    }
+}
+
+TEST_F(ViewFiles, ClosingAllTracksClosesTheFilesThatHoldNothingElse) {
+    const std::string tour = "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    std::ofstream(docs / "tours.gpx") << "<gpx version='1.1'>" << tour << tour << "</gpx>";
+    std::ofstream(docs / "more.gpx") << "<gpx version='1.1'><wpt lat='43' lon='2'/>" << tour << tour
+                                     << "</gpx>";
+    for (const bool others : {true, false}) {
+        messages.clear();
+        auto& tours = Show<TConjuntoElemsGPS>((docs / "tours.gpx").c_str());
+        Show<TConjuntoElemsGPS>((docs / "more.gpx").c_str());
+        TVolGPS& single = Show<TVolGPS>(SavedTrack("single.trk"));
+        if (others) {
+            for (TElementoGPS* kept : {static_cast<TElementoGPS*>(&single), tours.ElemN(1)})
+                document->selection.elems.Anyade(kept);
+            view->Ejecuta_Comanda_Obj(CMD_CloseAllOtherTracks, &document->selection);
+            document->selection.elems.Vacia(false);
+        } else {
+            view->Ejecuta_Comanda(CMD_CloseAllTracks);
+        }
+        EXPECT_EQ(document->Tracks().Numero(), others ? 5 : 2);
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_THAT(messages[0], testing::HasSubstr("more.gpx"));
+        EXPECT_EQ(messages[0].find("tours.gpx") != std::string::npos, others);
+    }
 }
 
 TEST_F(ViewFiles, UndoOfCloseAllAndTheNextStartFindAllAsItWas) {

@@ -686,7 +686,8 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
               << ",0</varnogps></extensions></wpt><trk><trkseg><trkpt lat='41' lon='2'/></trkseg></trk>";
     }
     walks << "</gpx>" << std::flush;
-    Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("walks.gpx")));
+    TElementoGPS& set = Show<TElementoGPS>(File("walks.gpx"));
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), set.ElemN(0));  // which has no file of its own
     for (const char* photo : {"monday/1.jpg", "tuesday/1.jpg", "5.jpg", "b/5.jpg"})
         EXPECT_TRUE(std::filesystem::exists(raiz / "card" / photo)) << photo;
 

@@ -1,5 +1,6 @@
 // What a chart does for the mouse: hit tests, zoom, pan and the choice of axes.
 #include <cmath>
+#include <unordered_set>
 
 #include "charts/graphs/ChartInk.h"
 #include "charts/graphs/TVarnoCharts.h"
@@ -129,11 +130,18 @@ void TVarnoCharts::zoomToSelection() {
     lines_.clear();
 }
 
-void TVarnoCharts::ZoomToSeriesOf(const TElementoGPS* element) {
-    const auto series = std::ranges::find(series_, element, &Grafica::element);
-    if (series == series_.end() || !series->getNumPuntos()) return;
+void TVarnoCharts::ZoomToSeriesOf(const std::vector<const TElementoGPS*>& elements) {
+    const std::unordered_set<const TElementoGPS*> wanted(elements.begin(), elements.end());
+    std::vector<const GraphValues*> x, y, y2;
+    for (const Grafica& series : series_) {
+        if (!wanted.contains(series.element) || !series.getNumPuntos()) continue;
+        x.push_back(&XOf(series));
+        y.insert(y.end(), {&series.y, &series.ground});
+        y2.push_back(&series.y2);
+    }
+    if (x.empty()) return;
     constexpr double kRoomAbove = 0.05, kRoomOfConstant = 0.1;
-    const auto show = [](ChartScale& scale, std::initializer_list<const GraphValues*> all, double margin) {
+    const auto show = [](ChartScale& scale, const std::vector<const GraphValues*>& all, double margin) {
         double least = scale.max, most = scale.min;
         for (const GraphValues* values : all) {
             if (!values->Size()) continue;
@@ -143,9 +151,9 @@ void TVarnoCharts::ZoomToSeriesOf(const TElementoGPS* element) {
         const double room = most > least ? (most - least) * margin : std::abs(most) * kRoomOfConstant;
         scale.ShowValues(std::max(least - room, scale.min), std::min(most + room, scale.max));
     };
-    show(x_, {&XOf(*series)}, 0);
-    show(y_, {&series->y, &series->ground}, kRoomAbove);
-    show(y2_, {&series->y2}, kRoomAbove);
+    show(x_, x, 0);
+    show(y_, y, kRoomAbove);
+    show(y2_, y2, kRoomAbove);
     lines_.clear();
 }
 

@@ -112,7 +112,8 @@ public:
     void setSelFinPos(int x, int y) { state_.bandEnd = {x, y}; }
     void setPintaSelect(bool on) { state_.showBand = on; }
     void zoomToSelection();
-    void ZoomToSeriesOf(const TElementoGPS* element);  // among others: it fills the plot
+    void ZoomToSeriesOf(
+        const std::vector<const TElementoGPS*>& elements);  // among others: they fill the plot
     // So many pixels leave the plot at each side; negative ones come in. The point, or else the middle,
     // stays.
     void setZoom(float dx, float dy, bool atPoint, int px, int py);

@@ -12,6 +12,7 @@
 #include "formats/TrackNames.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -129,9 +130,9 @@ void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
 
 // No device tells what was done.
 static void SetActivityOfReceived(TVolGPS& track) {
-    constexpr int kNotSet = -1;
     GuessActivity(track, track.nombre);
-    if (track.sin_fecha) track.Category(CAMPO_CategoryActivity)->valor = kNotSet;  // no speed tells, either
+    if (track.sin_fecha)
+        track.Category(CAMPO_CategoryActivity)->valor = kActivityNotSet;  // no speed tells, either
 }
 
 void TCjtoVuelos::Anyade_Trk(TVolGPS& track, int position, bool own) {

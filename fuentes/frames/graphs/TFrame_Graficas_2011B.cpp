@@ -10,6 +10,7 @@
 #include "document/collections/TTablaProximidades.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/EachOf.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -141,6 +142,11 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
     PaintBoxGraficas->Invalidate();
 }
 
+void TFrame_Graficas_2011B::ShowAlone(TElementoGPS& chosen) {
+    const std::vector<TElementoGPS*> all = EachOf(chosen);
+    wanted_.assign(all.begin(), all.end());
+}
+
 void TFrame_Graficas_2011B::Borra_Graficas() {
     model.Vacia();
     elements_ = contents_ = "";
@@ -157,8 +163,10 @@ void TFrame_Graficas_2011B::Set_Senyalado(TElementoGPS* element, int point) {
 }
 
 void TFrame_Graficas_2011B::Set_Seleccionado(TElementoGPS* element, int point) {
-    if (!element || element->Tipo() != OBJ_Track) return;
-    model.setSelectedObj(element, point);
+    const std::vector<TElementoGPS*> chosen = element ? EachOf(*element) : std::vector<TElementoGPS*>();
+    const auto track = std::ranges::find(chosen, OBJ_Track, &TElementoGPS::Tipo);
+    if (track == chosen.end()) return;
+    model.setSelectedObj(*track, *track == element ? point : -1);
     PaintBoxGraficas->Invalidate();
 }
 
@@ -169,7 +177,8 @@ void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     const bool automatic = axis < 0;
     model.changeAxisX(automatic ? !model.AllHaveTimes() : axis == kDistanceOnX);
     if (automatic) Config->Graficas.ParamX_Graficas = axis;  // it stays so until the user changes the axis
-    if (TElementoGPS* const wanted = std::exchange(wanted_, {})) model.ZoomToSeriesOf(wanted);
+    const std::vector<RefElemento> wanted = std::exchange(wanted_, {});
+    model.ZoomToSeriesOf({wanted.begin(), wanted.end()});
     IDCPaintBox dc(PaintBoxGraficas);
     model.colours = PanelColours();
     dc.Clear(model.colours.paper);

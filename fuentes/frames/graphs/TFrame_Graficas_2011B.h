@@ -26,7 +26,7 @@ public:
     void Crea_DetallesVuelo(TTrackRutaBase& element, TVisor_VarnoGPS& view) {
         Crea_DetallesVuelos({&element}, view);
     }
-    void ShowAlone(TElementoGPS& element) { wanted_ = &element; }  // it fills the view at first
+    void ShowAlone(TElementoGPS& chosen);  // one or several: they fill the view at first
     void Borra_Graficas();
     void FollowTracks();  // repaints when one has grown, or the play time has moved
 
@@ -63,7 +63,7 @@ private:
     TVisor_VarnoGPS* view_ = nullptr;
     TFrame_ToolBarVarno* toolbar_ = nullptr;
     std::string elements_, contents_;  // stand for what is graphed, and for how
-    RefElemento wanted_;
+    std::vector<RefElemento> wanted_;
     double playedTime_ = 0;  // as it was last painted; 0: none
     TPointIG press_{0, 0}, last_{0, 0};
     TPointIG chosen_{-1, -1};  // of the last click: until the mouse moves, all tell of the point that it took

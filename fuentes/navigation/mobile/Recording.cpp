@@ -34,7 +34,6 @@ constexpr int kSparePoints = 4;
 constexpr int kNamedById = 4;  // "Default_Naming_Track"
 constexpr int kWidestLine = 10;
 constexpr float kSlowestDrive = 30 / kKmhPerMs, kFastestRun = 20 / kKmhPerMs;
-constexpr int kNotSet = -1;  // of activities
 
 int ContinuityWindow() {
     const auto& live = Config->TiempoReal;
@@ -221,9 +220,9 @@ void TDatosMovilMovingMap::Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& poin
     TVolGPS& track = *Track_Grabacion;
     if (usable && !FollowClock(track, point)) return;
     // Between the two he may as well ride a bicycle.
-    const int fast = Velocidad > kSlowestDrive ? kActivityCar : kNotSet;
+    const int fast = Velocidad > kSlowestDrive ? kActivityCar : kActivityNotSet;
     if (usable && Velocidad > kFastestRun &&
-        (MayDrive(track, kActivityWalking) || (fast == kActivityCar && MayDrive(track, kNotSet)))) {
+        (MayDrive(track, kActivityWalking) || (fast == kActivityCar && MayDrive(track, kActivityNotSet)))) {
         DString error;
         TValCampo activity(fast, "", nullptr);
         track.Modifica_Campo_Global2(CAMPO_CategoryActivity, activity, error);

@@ -22,11 +22,12 @@ void ForgetDrawingTime(const TVolGPS& drawn, std::span<TPuntVol> its_points) {
     for (TPuntVol& point : its_points) point.Temps = {};
 }
 
-void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, bool keep_sections) {
-    AddNotesAndFiles(base, other, at_end);
-    ImportPoints(base, other, 0, INT_MAX, at_end ? -1 : 0, reversed, keep_sections);
-    const size_t count = other.puntos.Block().size();
-    ForgetDrawingTime(other, at_end ? base.puntos.Block().last(count) : base.puntos.Block().first(count));
+// `at`: before that point; -1: behind all.
+void Insert(TVolGPS& base, const TVolGPS& other, int at, bool reversed, bool keep_sections) {
+    const int start = at < 0 ? base.NumeroPuntos() : at;
+    AddNotesAndFiles(base, other, at != 0);
+    ImportPoints(base, other, 0, INT_MAX, at, reversed, keep_sections);
+    ForgetDrawingTime(other, base.puntos.Block().subspan(size_t(start), size_t(other.NumeroPuntos())));
 }
 
 // Before others are added to it.
@@ -113,7 +114,7 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     // They may be of any time, as plans are: each goes on where the one before it ends.
     const auto append = [=](TVolGPS& base, const Piece& piece) {
         const size_t count = base.puntos.Block().size();
-        Append(base, *piece.track, true, piece.reversed, keep_sections);
+        Insert(base, *piece.track, -1, piece.reversed, keep_sections);
         const std::span<TPuntVol> all = base.puntos.Block();
         ShiftDated(all.subspan(count), -JumpBack(all.first(count), all.subspan(count)));
     };
@@ -172,9 +173,7 @@ void InsertDrawn(TVolGPS& base, const TVolGPS& drawn, std::vector<int>& starts, 
     compare(count);
     for (const int start : starts) compare(start);
 
-    AddNotesAndFiles(base, drawn, at > 0);
-    ImportPoints(base, drawn, 0, INT_MAX, at, turned, keep_sections);
-    ForgetDrawingTime(drawn, base.puntos.Block().subspan(size_t(at), size_t(its.Numero())));
+    Insert(base, drawn, at, turned, keep_sections);
     for (int& start : starts) start += start >= at ? its.Numero() : 0;
     starts.push_back(at);
 }
@@ -200,7 +199,7 @@ bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<int> starts{0};
     for (int i = 1; i < recorded; i++) {
         starts.push_back(tracks[0].NumeroPuntos());
-        Append(tracks[0], tracks[i], true, false, keep_sections);
+        Insert(tracks[0], tracks[i], -1, false, keep_sections);
     }
     for (int i = recorded; i < tracks.Numero(); i++) InsertDrawn(tracks[0], tracks[i], starts, keep_sections);
     FillTimes(tracks[0]);

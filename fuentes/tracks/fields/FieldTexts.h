@@ -19,6 +19,7 @@ enum TrackIcon : int {
     kIconClimb = 68
 };
 enum TrackActivity : int {  // values of CAMPO_CategoryActivity
+    kActivityNotSet = -1,
     kActivityCycling = 1,
     kActivityMountainBike,
     kActivityRoadBike,

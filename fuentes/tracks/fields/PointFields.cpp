@@ -23,8 +23,8 @@ constexpr double kNoAltitude = -1000;
 Number Unless(bool missing, double value) { return missing ? Number() : value; }
 
 bool IsOfWaypoint(TEnumCampo field) {
-    return IsOneOf(field,
-                   {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
+    return IsOneOf(field, {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles,
+                           CAMPO_WaypointLink});
 }
 
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
@@ -441,6 +441,7 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
         case CAMPO_TrackGroupGeneral:
             AddFields(fields, {CAMPO_PointNumber, CAMPO_Description, CAMPO_LocalDate, CAMPO_LocalTime,
                                CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_Joined, CAMPO_NavIcon});
+            AddFields(fields, {CAMPO_WaypointLink}, Baliza() && *Baliza()->GetURL());
             AddFields(fields, {CAMPO_ValidXyPoint, CAMPO_NavAttachmentNumber}, EsModoProto());
             return true;
         case CAMPO_TrackGroupSpeeds:

@@ -11,6 +11,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/EachOf.h"
 #include "elements/fields/Fields.h"
@@ -53,7 +54,9 @@ bool OnDisk(const TStringNomFitx& name) {
 
 bool MayDelete(TElementoGPS& e) { return e.PermisoBorrarArchivo() && !e.bits.solo_lectura; }
 
-CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
+CommandState OfFile(Call call) {
+    return {std::ranges::any_of(EachOf(*call.element), &TElementoGPS::GetPersistentElem)};
+}
 CommandState OfOneFile(Call call) { return {call.element->Tipo() != OBJ_Multiple && OfFile(call).enabled}; }
 // Not so one whose file was saved over by another element: that one's content lies there now.
 bool LiesOnDisk(TElementoGPS* e) {
@@ -90,7 +93,7 @@ void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Tool<LineEditor>().Finaliza_Edit_Track();
     if (call.element == &view.Datos().selection)
-        view.SaveFiles(view.Datos().selection.elems);
+        view.SaveFiles(FilesOf(*call.element));
     else if (TElementoGPS* file = call.element->GetPersistentElem())
         view.SaveFile(*file);
 }
@@ -262,15 +265,18 @@ bool MayBeSaved() {
 }
 
 bool EnsureAllSaved(TVisor_VarnoGPS& view, TElementoGPS& e) {
-    if (e.Tipo() != OBJ_Multiple) return EnsureObjSaved(view, e);
     view.Tool<Removals>().Finish();
+    VectorP<TElementoGPS> files = FilesOf(e);
+    if (files.Numero() == 1) return EnsureObjSaved(view, files[0]);
     VectorP<TElementoGPS> unsaved = ChangedAttachments(view, e);
-    for (TElementoGPS* file : EachOf(e))
-        if (!file->SavedOk() && unsaved.Busca_Numero(file) < 0) unsaved.Anyade(file);
+    for (TElementoGPS& file : files)
+        if (!file.SavedOk() && unsaved.Busca_Numero(&file) < 0) unsaved.Anyade(file);
     if (!unsaved.Numero()) return true;
     if (!MayBeSaved()) return false;
     view.SaveFiles(unsaved);
-    return std::ranges::all_of(EachOf(e), &TElementoGPS::SavedOk);
+    for (TElementoGPS& file : FilesOf(e))
+        if (!file.SavedOk()) return false;
+    return true;
 }
 
 struct SentFile {
@@ -303,22 +309,28 @@ std::map<std::string, TStringNomFitx> CopiesOf(const std::vector<SentFile>& file
     return copies;
 }
 
+// A member of a set has the set's file.
+bool LiesInFile(TElementoGPS& e) {
+    return std::ranges::all_of(EachOf(e),
+                               [](const TElementoGPS* one) { return one->IsFile() || IsMemberOfSet(*one); });
+}
+
 // With the files that belong to them: a map's image, attachments. The parameter is the folder.
 void Click_Command_Popup_SendTo_Other(CommandCall& call) {
     TElementoGPS* const e = call.element;
     DString folder = call.param;
     // "Folder to copy it to"
-    if (!e || !e->IsFile() || !EnsureAllSaved(call.view, *e) ||
+    if (!e || !LiesInFile(*e) || !EnsureAllSaved(call.view, *e) ||
         (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
         return;
     std::vector<SentFile> files;
-    for (TElementoGPS* file : EachOf(*e)) {
+    for (TElementoGPS& file : FilesOf(*e)) {
         VectorS<TStringNomFitx> own, attached;
-        file->Lista_Todos_Archivos(own, attached);
-        own.Anyade(file->nombre);
+        file.Lista_Todos_Archivos(own, attached);
+        own.Anyade(file.nombre);
         for (const auto* list : {&own, &attached})
             for (const TStringNomFitx& name : *list)
-                files.push_back({name, FolderInCopy(name, file->nombre, folder), list == &attached});
+                files.push_back({name, FolderInCopy(name, file.nombre, folder), list == &attached});
     }
     const auto copies = CopiesOf(files);
     const bool replaces = std::ranges::any_of(copies, [](auto& copy) { return OnDisk(copy.first.c_str()); });
@@ -431,7 +443,7 @@ CommandRows FileCommands() {
         {CMD_RunScript, TABLE_Desktop,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Scripts, TitleOf(call)); }},
         {CMD_SendToFolder, TABLE_AnyElement, Click_Command_Popup_SendTo_Other,
-         [](Call call) { return CommandState{call.element && call.element->IsFile()}; }},
+         [](Call call) { return CommandState{call.element && LiesInFile(*call.element)}; }},
         {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},
         {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfOneFile},
         {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer,

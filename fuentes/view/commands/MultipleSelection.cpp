@@ -29,15 +29,8 @@ void RemoveAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
     view.Elimina_Objeto(selection, view.Datos().undo.Numero() != steps);
 }
 
-// As with a single one, the file that holds it is closed: nothing is deleted from it.
 void CloseTheirFiles(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
-    std::unordered_set<const TElementoGPS*> known;
-    VectorP<TElementoGPS> files(10, 10, false);
-    for (TElementoGPS& e : selection.elems)
-        if (TElementoGPS* const file = e.IsFile() ? &e : e.GetPersistentElem();
-            file && known.insert(file).second)
-            files.Anyade(file);
-    view.CloseFiles(files);
+    view.CloseFile(selection);
 }
 
 void CloseOtherTracks(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {

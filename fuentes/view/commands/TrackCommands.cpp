@@ -64,8 +64,8 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;
-    constexpr int kNotSet = -1;  // a way along roads may be meant for a bicycle
-    track->Category(CAMPO_CategoryActivity)->valor = kNotSet;
+    // A way along roads may be meant for a bicycle.
+    track->Category(CAMPO_CategoryActivity)->valor = kActivityNotSet;
     Carga_Mejor_DEM_Aqui_I(view);
     if (start) {
         TPuntoCoord place = *start;

@@ -7,10 +7,12 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/TForm_Guardar_Todo.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/EachOf.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/undo/MeasuredUndo.h"
@@ -248,8 +250,9 @@ static bool MayClose(TVisor_VarnoGPS& view, TElementoGPS& file) {
 }
 
 bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
-    if (&e == &Datos().selection) return CloseFiles(Datos().selection.elems);
-    const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
+    // As with a single one, the file that holds it is closed: nothing is deleted from it.
+    if (&e == &Datos().selection) return CloseFiles(FilesOf(e));
+    const RefElemento file = e.GetPersistentElem();
     Tool<Removals>().Finish();
     if (!file || !MayClose(*this, *file) || !Elimina_Objeto(*file, false, ignoreMap)) return false;
     Tool<MovedWaypoints>().GivenUp();
@@ -268,11 +271,37 @@ static void SaveWhatReturns(TVisor_VarnoGPS& view, const std::vector<RefElemento
         if (saved.contains(file) && file->Modificado()) SaveInOwnFile(*file);
 }
 
+using Elements = std::unordered_set<const TElementoGPS*>;
+
+static bool IsWholeAmong(const Elements& closing, TElementoGPS& e) {
+    if (closing.contains(&e)) return true;
+    if (e.Tipo() != OBJ_ElementSet) return false;
+    for (int i = 0; i < e.Numero(); i++)
+        if (TElementoGPS* const member = e.ElemN(i); member && !IsWholeAmong(closing, *member)) return false;
+    return true;
+}
+
+// Those of members of a set too, unless more is in them: then `staying` gets their names.
+static std::vector<RefElemento> FilesToClose(const VectorP<TElementoGPS>& list, DString& staying) {
+    Elements closing, known;
+    for (const TElementoGPS& e : list) closing.insert(&e);
+    std::vector<RefElemento> files;
+    for (int i = list.Numero() - 1; i >= 0; i--) {
+        if (!list.Existe(i) || !(list[i].IsFile() || IsMemberOfSet(list[i]))) continue;
+        TElementoGPS* const file = list[i].GetPersistentElem();
+        if (!file || !known.insert(file).second) continue;
+        if (IsWholeAmong(closing, *file))
+            files.emplace_back(file);
+        else
+            staying << (staying.strlen() ? ", " : "") << file->nombre.nom_fitx_ext();
+    }
+    return files;
+}
+
 // All questions come before the first file is closed: who cancels one keeps all.
 bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
-    std::vector<RefElemento> files;
-    for (int i = list.Numero() - 1; i >= 0; i--)
-        if (list.Existe(i) && list[i].IsFile()) files.emplace_back(const_cast<TElementoGPS*>(&list[i]));
+    DString staying;
+    const std::vector<RefElemento> files = FilesToClose(list, staying);
     Tool<Removals>().Finish();
     bool all = true;
     const int steps = Datos().undo.Numero();
@@ -290,6 +319,8 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     }
     Tool<MovedWaypoints>().GivenUp();
     Modificado_Objetos(false, nullptr);
+    // "Not closed, because other things are in the same file: %s"
+    if (all && staying.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[22618], staying), MB_Information);
     return all;
 }
 

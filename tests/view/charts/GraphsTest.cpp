@@ -151,13 +151,16 @@ TEST_F(Graphs, WhatOthersPassedStandsBesideTheSelectedSeries) {
     }
 }
 
-TEST_F(Graphs, OneAmongOthersFillsTheView) {
+TEST_F(Graphs, ThoseThatAreChosenFillTheView) {
     TBaliza element;
     Fill({{.x = 0, .y = 1}, {.x = 100000, .y = 3000}});
     chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, &element);
-    for (const double x : {5000, 6000}) chart.addPoint(1, {.x = x, .y = x / 10});
+    for (const double x : {5000, 5500}) chart.addPoint(1, {.x = x, .y = x / 10});
+    TBaliza second;
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, &second);
+    for (const double x : {5200, 6000}) chart.addPoint(2, {.x = x, .y = x / 10});
     chart.ReCalculateData();
-    chart.ZoomToSeriesOf(&element);
+    chart.ZoomToSeriesOf({&element, &second});
     ASSERT_EQ(Draw(), Chart::Painted);
     const TRectIG plot = chart.PlotArea();
     EXPECT_NEAR(At(5000, 0).x, plot.left, 2);
