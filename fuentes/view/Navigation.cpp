@@ -189,7 +189,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const auto altitude = AltitudeIn3D(*this, all, nullptr);
-    const auto framed = [this, all, marks = RoomForMarks(*this, files)] {
+    const auto framed = [this, all, marks = RoomForMarks(idc, files)] {
         return Framed(*this, all, marks, true);
     };
     const auto scale = [this, framed, share = ShareOfWindow(idc)] {
@@ -210,7 +210,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
     Tool<NorthUp>().GoTo(area);
-    const auto framed = [this, area, marks = RoomForMarks(*this, elements)] {
+    const auto framed = [this, area, marks = RoomForMarks(idc, elements)] {
         return Framed(*this, area, marks, false);
     };
     const auto altitude = AltitudeIn3D(*this, framed(), Datos().selected);
@@ -245,7 +245,7 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();
     const std::span<TElementoGPS* const> fitted(&e, wanted <= kNoScale ? 1 : 0);
-    const auto framed = [this, extent, marks = RoomForMarks(*this, fitted), northUp] {
+    const auto framed = [this, extent, marks = RoomForMarks(idc, fitted), northUp] {
         return Framed(*this, extent, marks, northUp);
     };
     const auto fitting = [this, framed, minimumSize, northUp] {

@@ -11,36 +11,36 @@
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/WaypointTools.h"
 
-RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const> elements) {
-    if (view.idc.modo != MODE_Flat || view.idc.calibrating || !view.idc.Proyeccion()) return;
-    for (TElementoGPS* e : elements) Add(view, *e);
+RoomForMarks::RoomForMarks(IDC_VarnoGPS& camera, std::span<TElementoGPS* const> elements) {
+    if (camera.modo != MODE_Flat || camera.calibrating || !camera.Proyeccion()) return;
+    for (TElementoGPS* e : elements) Add(camera, *e);
 }
 
-void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
+void RoomForMarks::Add(IDC_VarnoGPS& camera, TElementoGPS& e) {
     const auto add = [&](TBaliza& waypoint, bool named) {
         constexpr int kLongest = 4;  // of the window: a whole sentence would leave little room for the map
-        const int window = view.idc.GetClientRect().Ancho();
-        const bool described = waypoint.MarkAround(view.idc, true).Ancho() < window / kLongest;
+        const int window = camera.GetClientRect().Ancho();
+        const bool described = waypoint.MarkAround(camera, true).Ancho() < window / kLongest;
         // A name that is wider than the window is cut anyway.
-        named = named && waypoint.MarkAround(view.idc, true, false, described).Ancho() < window;
+        named = named && waypoint.MarkAround(camera, true, false, described).Ancho() < window;
         if (waypoint.bits.visible && waypoint.Coord.Rellenado())
-            marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named, false, described),
-                              waypoint.MarkAround(view.idc, named, true, described)});
+            marks_.push_back({waypoint.Coord, waypoint.MarkAround(camera, named, false, described),
+                              waypoint.MarkAround(camera, named, true, described)});
     };
     if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return add(*waypoint, true);
     if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e)) {
-        for (int i = 0; i < set->Numero(); i++) Add(view, *set->ElemN(i));
+        for (int i = 0; i < set->Numero(); i++) Add(camera, *set->ElemN(i));
         return;
     }
     if (const auto* photo = dynamic_cast<TFoto*>(&e)) {
-        const TSizeIG size = photo->SizeOnMap(view.idc.screen_scale);
+        const TSizeIG size = photo->SizeOnMap(camera.screen_scale);
         const TRectIG picture(TPointIG(-size.cx / 2, -size.cy / 2), size);
         if (photo->Tiene_Coordenadas()) marks_.push_back({photo->position, picture, picture});
         return;
     }
     if (e.Tipo() == OBJ_PhotoSet || e.Tipo() == OBJ_PhotoFolder) {
         if (!e.bits.visible || size_t(e.Numero()) > kMostWithSymbols) return;
-        for (int i = 0; i < e.Numero(); i++) Add(view, *e.ElemN(i));
+        for (int i = 0; i < e.Numero(); i++) Add(camera, *e.ElemN(i));
         return;
     }
     auto* list = dynamic_cast<TBalizasBase*>(&e);
@@ -50,16 +50,26 @@ void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
 
 TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& area, double share,
                                 double covered) const {
-    constexpr double kGap = 3, kMostShrunk = 3;  // pixels; a long name may take two thirds of the window
     const TRectIG client = camera.GetClientRect();
-    const vector2D window(client.Ancho() * (1 - covered), client.Alto());
     const TProyeccion* projection = camera.Proyeccion();
     TRectIGd box;
-    if (marks_.empty() || !projection || window.x < 1 || window.y < 1 ||
-        !projection->Coords_a_Proyeccion(area, box, -1) || std::max(box.Ancho(), box.Alto()) <= 0)
+    if (!projection || !projection->Coords_a_Proyeccion(area, box, -1)) return area;
+    const TRectIGd all =
+        Around(*projection, box, share, {client.Ancho() * (1 - covered), double(client.Alto())});
+    TPuntoCoord southWest, northEast;
+    if (all == box || !projection->Proyeccion_a_Coords({all.left, all.bottom}, southWest, -1) ||
+        !projection->Proyeccion_a_Coords({all.right, all.top}, northEast, -1))
         return area;
+    southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
+    return {southWest, northEast};
+}
+
+TRectIGd RoomForMarks::Around(const TProyeccion& projection, const TRectIGd& box, double share,
+                              const vector2D& window) const {
+    constexpr double kGap = 3, kMostShrunk = 3;  // pixels; a long name may take two thirds of the window
+    if (marks_.empty() || window.x < 1 || window.y < 1 || std::max(box.Ancho(), box.Alto()) <= 0) return box;
     std::vector<vector2D> places;
-    for (const Mark& mark : marks_) projection->Coords_a_Proyeccion(mark.place, places.emplace_back(), -1);
+    for (const Mark& mark : marks_) projection.Coords_a_Proyeccion(mark.place, places.emplace_back(), -1);
 
     // What all of it takes around the middle of the area, in pixels and with y upwards.
     const vector2D middle = box.Centro(), margin = window * ((1 - share) / 2);
@@ -88,7 +98,7 @@ TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& ar
     const double usual = share * std::min(window.x / box.Ancho(), window.y / box.Alto());
     if (const TRectIGd all = taken(usual); within(std::max(-all.left, all.right), window.x / 2) &&
                                            within(std::max(-all.bottom, all.top), window.y / 2))
-        return area;
+        return box;
 
     double scale = usual / kMostShrunk;
     for (double step = (usual - scale) / 2; step > usual / 1000; step /= 2)
@@ -96,12 +106,7 @@ TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& ar
             within(all.Ancho(), window.x) && within(all.Alto(), window.y))
             scale += step;
     const vector2D centre = middle + taken(scale).Centro() / scale, half = window * (share / 2 / scale);
-    TPuntoCoord southWest, northEast;
-    if (!projection->Proyeccion_a_Coords(centre - half, southWest, -1) ||
-        !projection->Proyeccion_a_Coords(centre + half, northEast, -1))
-        return area;
-    southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
-    return {southWest, northEast};
+    return {centre - half, centre + half};
 }
 
 double ShareOfLegend(TVisor_VarnoGPS& view, int width) {

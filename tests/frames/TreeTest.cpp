@@ -284,6 +284,9 @@ TEST_F(DataTree, MovesElementsIntoOthers) {
     EXPECT_EQ(b->GetPadre(), all);
     EXPECT_EQ(&Child(0), b);
 
+    all->accepts = panel->alt = true;  // no other order
+    EXPECT_FALSE(Over(*b, *all, 0.5, true)) << "who has it already gets no copy";
+
     TDragDropDataZKV files;  // from outside: the window opens them
     files.files.Anyade(TStringNomFitx("/tmp/x.trk"));
     EXPECT_FALSE(panel->DropFiles(files));

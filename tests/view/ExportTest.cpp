@@ -257,6 +257,28 @@ TEST_F(Export, DataIsPaintedOnAMapAndInAViewOfItsOwn) {
     EXPECT_EQ(view->idc.Escala(), scale);
 }
 
+TEST_F(Export, ThePictureOfATrackHasRoomForTheNameOfAPlaceAtItsEnd) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));
+    TBalizas& places = *document->Balizas().BalizasUserC();
+    TBaliza& hut = places.Anyade();
+    hut.nombre = "The last hut before the northern pass";
+    hut.Modo.FondoTransp = false;
+    hut.SetBackgroundColour(TColorIG(255, 0, 255));
+    TRectCoord extent;
+    ASSERT_TRUE(track.Incre_Extremos(extent));
+    hut.Coord = extent.ExtremoNE();
+    ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 400, 300, error)) << error;
+    TDibIGformat picture;
+    ASSERT_TRUE(picture.Lee(File("track.png"), error));
+    int shown = 0, atEdge = 0;
+    for (int y = 0; y < 300; y++)
+        for (int x = 0; x < 400; x++)
+            if (picture.GetPixel(x, y) == hut.BackgroundColour())
+                shown++, atEdge += x == 0 || x == 399 || y == 0 || y == 299;
+    EXPECT_GT(shown, 1000);
+    EXPECT_EQ(atEdge, 0);
+}
+
 TEST_F(Export, ATileIsThePartOfTheImageBetweenItsCorners) {
     ASSERT_TRUE(
         CreateTileWMS(*map, "srs=x&BBOX=2.0,41.01,2.02,41.03&width=256&height=128", File("tile.png"), error));

@@ -32,13 +32,15 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
     return InsertWithUndo(MainView(), target, -1, e, join, error);
 }
 
-// Several are taken where each of them would be, or what it holds.
+// Several are taken where each of them would be, or what it holds. Who holds it has it already.
 bool Takes(TElementoGPS& target, TElementoGPS& e, bool copy) {
-    if (target.Aceptas_Drag(e, copy)) return true;
-    return e.Tipo() == OBJ_Multiple &&
-           std::ranges::all_of(copy ? OneByOne(e) : EachOf(e), [&](TElementoGPS* one) {
-               return one != &target && one->GetPadre() != &target && target.Aceptas_Drag(*one, copy);
-           });
+    const auto takes = [&](TElementoGPS& one) {
+        return one.GetPadre() != &target && target.Aceptas_Drag(one, copy);
+    };
+    return takes(e) || (e.Tipo() == OBJ_Multiple &&
+                        std::ranges::all_of(copy ? OneByOne(e) : EachOf(e), [&](TElementoGPS* one) {
+                            return one != &target && takes(*one);
+                        }));
 }
 
 }  // namespace

@@ -23,6 +23,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/DeviceCommands.h"
@@ -66,21 +67,27 @@ void ShowDownload(CommandCall& call) {
     call.view.Actu_Checks_Global();
 }
 
+// Formats round, but another device's recording of the same run has other places.
+bool IsSamePlace(const TPuntVol& a, const TPuntVol& b) {
+    constexpr double kSamePlace = 1.5;  // metres
+    const vector2D apart = MetresBetween(a.Coord, b.Coord);
+    return std::hypot(apart.x, apart.y) < kSamePlace;
+}
+
 // Whether it is the same run, which the user may have shortened since. What was recorded after he had saved
 // it he can't have cut off: then the run has gone on.
 bool IsSameRun(const TVolGPS& kept, const TVolGPS& received) {
-    // Formats round, but another device's recording of the same run has other places.
-    constexpr double kSameSecond = 1, kSamePlace = 1.5;  // metres
+    constexpr double kSameSecond = 1;
     constexpr int kCompared = 20;
     const auto holds = [&](const TPuntVol& point) {
         return std::ranges::any_of(received.puntos, [&](const TPuntVol& other) {
-            if (std::abs(other.Temps - point.Temps) >= kSameSecond) return false;
-            const vector2D apart = MetresBetween(other.Coord, point.Coord);
-            return std::hypot(apart.x, apart.y) < kSamePlace;
+            return std::abs(other.Temps - point.Temps) < kSameSecond && IsSamePlace(other, point);
         });
     };
     const int count = kept.NumeroPuntos();
-    if (count < 2 || received.sin_fecha) return false;
+    if (count < 2) return false;
+    if (received.sin_fecha)  // a plan, which is told by its points alone
+        return !IsRecorded(kept) && std::ranges::equal(kept.puntos, received.puntos, IsSamePlace);
     for (int i = 0; i < kCompared; i++)
         if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
     TTemps saved;
@@ -95,29 +102,45 @@ struct TrackFile {
 };
 
 std::vector<TrackFile> ListTrackFiles() {
-    constexpr size_t kTellsTheDay = 16384;  // bytes
+    constexpr size_t kTellsTheRun = 16384;  // bytes
     std::vector<TrackFile> files;
     WalkFolder(Config->GetDirVuelos(), true, false, [&](const TStringNomFitx& file, bool isFolder) {
         if (isFolder) return false;
-        TrackFile& next = files.emplace_back(file, std::string(kTellsTheDay, 0));
+        TrackFile& next = files.emplace_back(file, std::string(kTellsTheRun, 0));
         std::ifstream in(file.c_str(), std::ios::binary);
-        in.read(next.head.data(), std::streamsize(kTellsTheDay));
+        in.read(next.head.data(), std::streamsize(kTellsTheRun));
         next.head.resize(size_t(in.gcount()));
         return false;
     });
     return files;
 }
 
-std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TrackFile>& files) {
-    DString days[3], error;  // as GPX, TRK and IGC files have them
-    received.Hora__Salida().A_Str_aaaa_mm_dd(days[0]);
-    received.Hora__Salida().A_Str_dd_mmm_aa(days[1]);
-    received.Hora__Salida().A_Str_dd_mm_aa(days[2]);
-    for (const TrackFile& file : files) {
-        const auto tellsIt = [&](const DString& day) {
-            return file.head.find(day.View()) != std::string::npos;
+// What the file of a run has in its head, one of them at least.
+std::vector<std::string> SignsOf(const TVolGPS& run) {
+    if (run.sin_fecha) {  // where it begins, in degrees; a format may round that down
+        constexpr double kRounded = 1e-6;
+        const double latitude = std::abs(run.puntos[0].Coord.Lat());
+        const auto cut = [](double degrees) {
+            const std::string text = std::to_string(degrees);
+            return text.substr(0, text.size() - 2);
         };
-        if (std::ranges::none_of(days, tellsIt)) continue;
+        return {cut(latitude - kRounded), cut(latitude + kRounded)};
+    }
+    DString days[3];  // as GPX, TRK and IGC files have them
+    run.Hora__Salida().A_Str_aaaa_mm_dd(days[0]);
+    run.Hora__Salida().A_Str_dd_mmm_aa(days[1]);
+    run.Hora__Salida().A_Str_dd_mm_aa(days[2]);
+    return {days[0].c_str(), days[1].c_str(), days[2].c_str()};
+}
+
+std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TrackFile>& files) {
+    const std::vector<std::string> signs = SignsOf(received);
+    DString error;
+    for (const TrackFile& file : files) {
+        const auto tellsIt = [&](const std::string& sign) {
+            return file.head.find(sign) != std::string::npos;
+        };
+        if (std::ranges::none_of(signs, tellsIt)) continue;
         auto kept = std::make_unique<TVolGPS>();
         if (kept->Lee(file.name, error) && IsSameRun(*kept, received)) return kept;
     }

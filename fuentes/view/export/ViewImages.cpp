@@ -1,6 +1,8 @@
 #include "view/export/ViewImages.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/CellPixels.h"
@@ -10,6 +12,8 @@
 #include "view/ViewPainter.h"
 #include "view/commands/CommandFields.h"
 #include "view/export/ImageFile.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 
 namespace {
 
@@ -53,6 +57,31 @@ bool PartOfImage(const TMapa& map, const std::vector<std::string>& box, TRectIG&
     part.right = std::max(part.right, part.left + 1), part.bottom = std::max(part.bottom, part.top + 1);
     part.ClipWith({0, 0, map.image->Width(), rows});
     return part.Ancho() > 0 && part.Alto() > 0;
+}
+
+// So that the pin and the name of a place at the end of a line are on its picture, whatever list has it.
+TRectIGd WithMarks(TVisor_VarnoGPS& view, TElementoGPS& element, const TRectIGd& box, int width, int height,
+                   double legend) {
+    const TProyeccion& projection = *view.idc.Proyeccion();
+    TPuntoCoord low, high;
+    if (!projection.Proyeccion_a_Coords({box.left, box.bottom}, low, -1) ||
+        !projection.Proyeccion_a_Coords({box.right, box.top}, high, -1))
+        return box;
+    const TRectCoord area(low, high);
+    std::vector<TElementoGPS*> places;
+    TVecBalizas& lists = view.Datos().Balizas();
+    for (TBalizas& list : lists) {
+        if (!IsShown(list)) continue;
+        const auto near = list.WaypointsIn(low.Lon(), low.Lat(), high.Lon(), high.Lat());
+        if (near.size() > kMostWithLabels) continue;
+        std::ranges::copy_if(near, std::back_inserter(places),
+                             [&](const TBaliza* place) { return area.Punto_Interior(place->Coord); });
+    }
+    if (!lists.Busca_Elemento_GPS(element)) places.push_back(&element);  // with places of its own
+    IDC_VarnoGPS paper;
+    paper.fonts_enabled = view.idc.fonts_enabled;
+    Sheet::Fitting(projection, box, width, height).Aim(paper);
+    return RoomForMarks(paper, places).Around(projection, box, 1, {width * (1 - legend), double(height)});
 }
 
 bool WriteSheet(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content, const TStringNomFitx& file,
@@ -106,12 +135,13 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     const double size = std::max(box.Ancho(), box.Alto());
     const double margin = std::max(size * kMargin, kAroundPoint - size / 2);
     box.Inflate(margin, margin);
+    const bool wasVisible = element.bits.visible;
+    element.bits.visible = true;
     const double legend = ShareOfLegend(view, width);
+    box = WithMarks(view, element, box, width, height, legend);
     box.right += box.Ancho() * legend / (1 - legend);
     Sheet sheet = Sheet::Fitting(*view.idc.Proyeccion(), box, width, height);
     sheet.subject = &element;
-    const bool wasVisible = element.bits.visible;
-    element.bits.visible = true;
     const bool made = Exporta_Imagen_Ex(view, sheet, SheetContent::WholeView, file, error);
     element.bits.visible = wasVisible;
     return made;

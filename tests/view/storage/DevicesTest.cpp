@@ -231,9 +231,13 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     ASSERT_TRUE(PlugGarminDisk());
     const auto run = [&](int day, int end = 40) {
         std::string points;
-        for (int second = 10; second < end; second++)
-            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'><time>2016-12-0" +
-                      std::to_string(day) + "T08:00:" + std::to_string(second) + "Z</time></trkpt>";
+        for (int second = 10; second < end; second++) {
+            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'>";
+            if (day)
+                points +=
+                    "<time>2016-12-0" + std::to_string(day) + "T08:00:" + std::to_string(second) + "Z</time>";
+            points += "</trkpt>";
+        }
         Put(volumes / ("GARMIN/GPX/run" + std::to_string(day) + ".gpx"),
             "<gpx version='1.1'><trk><trkseg>" + points + "</trkseg></trk></gpx>");
     };
@@ -261,6 +265,17 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     const timespec halfway[2] = {{1480665630, 0}, {1480665630, 0}};  // 2 December 2016, 8:00:30
     utimensat(AT_FDCWD, name.c_str(), halfway, 0);
     EXPECT_EQ(receive(), "suu") << "it has gone on";
+
+    for (const char* file : {"run1.gpx", "run2.gpx"}) std::filesystem::remove(volumes / "GARMIN/GPX" / file);
+    tracks.Vacia();
+    run(0);  // a plan, without times
+    EXPECT_EQ(receive(), "u");
+    EXPECT_EQ(receive(), "u");
+    ASSERT_TRUE(tracks[0].GravateComo((std::string(Config->GetDirVuelos()) + "plan.trk").c_str(), error));
+    tracks.Vacia();
+    EXPECT_EQ(receive(), "s");
+    run(0, 39);
+    EXPECT_EQ(receive(), "su") << "another plan";
 }
 
 TEST_F(Storage, AGarminDiskTakesAFileOfSeveralDays) {
