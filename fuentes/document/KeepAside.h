@@ -7,7 +7,3 @@ class TStringNomFitx;
 // beside its own, and tells the user both that and `reason`. False: it is still there, and must not be
 // written.
 bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason);
-
-// The section and key of the settings with the files that two copies of the program have parted, as "a|b|":
-// each copy knows one of them, and the next start opens both.
-inline constexpr const char *kPartedFilesSection = "AutoOpen", *kPartedFiles = "PartedFiles";

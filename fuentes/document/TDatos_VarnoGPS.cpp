@@ -187,6 +187,7 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
     const TStringNomFitx old = e->nombre;
     TStringNomFitx fresh = old;
     fresh.Set_nom_fitx_ext(name);
+    if (e->IsFile()) AddExtension(fresh, old.extension());
     bool ok = true;
     if (!e->IsFile()) {
         if (fresh.View() == old.View()) return true;
@@ -196,11 +197,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
         e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(name)) : fresh;
         e->TeModifique();
     } else if (!old.Obten_Carpeta().strlen()) {  // it has never been saved, and is when the user says where
-        fresh.Anyade_Ext_sinohay(old.extension());
         FinishRenaming(*this, *e, old, UnusedName(*loaded_, fresh, e));
         e->TeModifique();
     } else {
-        fresh.Anyade_Ext_sinohay(old.extension());
         if (TFitxUtils::Verifica_Existencia_Archivo(fresh) && !IsSameFile(fresh, old)) {
             DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
             question.Sustituye("%s", fresh);

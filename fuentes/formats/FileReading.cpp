@@ -19,6 +19,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlSink.h"
 #include "formats/text/ElevationPoints.h"
+#include "formats/text/TextTracks.h"
 #include "geo/positions/TRectCoord.h"
 #include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
@@ -136,7 +137,9 @@ bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* op
 }  // namespace
 
 TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtension) {
-    if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.View())) return byExtension;
+    if (!name.es_extension("txt") || IsWebAddress(name.View())) return byExtension;
+    if (IsSentenceLog(name)) return OBJ_Track;
+    if (byExtension != OBJ_Map) return byExtension;
     if (IsElevationPoints(name)) return OBJ_ElevationModel;
     TFicheroZKV file;
     DString line;
@@ -194,8 +197,10 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         if (error.strlen() && IsRubbish(name, false)) FailAsRubbish(name, error);
         return false;
     }
-    // A saved list without points has its heading; a log that was cut off at once has nothing.
-    if (std::filesystem::file_size(name.c_str(), ignored) == 0 && !HoldsPositions(*e))
+    // A saved list without points has its heading; a log that was cut off at once has nothing. Any text may
+    // have been taken for a list.
+    if ((name.es_extension("txt") || std::filesystem::file_size(name.c_str(), ignored) == 0) &&
+        !HoldsPositions(*e))
         return FailWithoutPositions(name, error);
     if (IsRubbish(name, HoldsPositions(*e))) return FailAsRubbish(name, error);
     read.Anyade(e.release());

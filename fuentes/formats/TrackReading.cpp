@@ -71,6 +71,7 @@ bool ReadZippedIgc(const Request& r) {
 }
 
 bool Lee_TXT(const Request& r) {
+    if (IsSentenceLog(r.name)) return FromOpenFile<Lee_NMEA>(r);
     if (!TLectorTXTMapsource::Lee(r.name, r.error, nullptr, nullptr, &r.track)) return false;
     if (r.error.strlen()) AddNote(r.error, DString(r.error));  // of points that were dropped
     r.track.nombre.Cambia_Ext("TRK");

@@ -6,6 +6,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/io/FileStamps.h"
@@ -152,6 +153,7 @@ void TVolGPS::Nom__Elemento(DString& text) { text = nombre_corto.strlen() ? nomb
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
     // A member of a set is known by its title.
     TStringNomFitx name = IsFile() || !nombre_corto.strlen() ? nombre : NameFromFile(nombre_corto);
+    if (!IsFile()) AddExtension(name, "GPX");
     const auto loses = [&] { return LostInTrackFile(*this, name).strlen() > 0; };
     if (HasExtension(name, {"PLT", "CMP"})) name.Cambia_Ext("TRK");
     if (loses()) name.Cambia_Ext("GPX");  // which phones and other programs read, too

@@ -218,8 +218,12 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
 
     TestElement fresh("Track from r.trk", nullptr, OBJ_Track);  // saved nowhere yet
     fresh.fichero = true;
-    EXPECT_TRUE(datos->Renombra_Elemento(&fresh, "evening"));
-    EXPECT_STREQ(fresh.nombre, "evening.trk");
+    for (const auto& [typed, name] : {std::pair{"St.Veit", "St.Veit.trk"},
+                                      {"Walk 22.12.", "Walk 22.12..trk"},
+                                      {"evening", "evening.trk"}}) {
+        EXPECT_TRUE(datos->Renombra_Elemento(&fresh, typed));
+        EXPECT_STREQ(fresh.nombre, name);
+    }
     EXPECT_FALSE(std::filesystem::exists("evening.trk"));
     ElemsIO.SetCallbackMessageBox({});
 }

@@ -152,13 +152,13 @@ TEST_F(Sets, AFileWithOneElementIsThatElement) {
 TEST_F(Sets, ARenamedTrackIsGivenAwayUnderItsNewName) {
     TConjuntoElemsGPS& set = OpenTrip();
     TVolGPS& track = document->Tracks()[0];
-    TValCampo hut(0, "Hut", nullptr), name(0, "To St. Anna", nullptr);
+    TValCampo hut(0, "Hut", nullptr), name(0, "To St.Anna", nullptr);
     ASSERT_TRUE(track.puntos[1].Modifica_Campo_Global2(CAMPO_Description, hut, error));
     ASSERT_TRUE(track.Modifica_Campo_Global2(CAMPO_TrackTitle, name, error));
-    EXPECT_TRUE(track.Get_Nom_Guardar_Como().View().starts_with("To St. Anna"));
+    EXPECT_EQ(track.Get_Nom_Guardar_Como(), "To St.Anna.GPX");
     for (const TEnumCampo field : {CAMPO_TrackFile, CAMPO_TrackName}) {  // in lists, and in the properties
         EXPECT_TRUE(track.Retorna_Val_Campo_Global1(field, name, false, false));
-        EXPECT_STREQ(name.texto, "To St. Anna");
+        EXPECT_STREQ(name.texto, "To St.Anna");
     }
     ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo((raiz / "trip.kml").c_str(), set));
     EXPECT_EQ(Lee(raiz / "trip.kml").find("<name>Up</name>"), std::string::npos);

@@ -84,6 +84,7 @@ protected:
     std::vector<std::string> messages;
     int reply = 6;
     std::string chosen;  // in the next file dialog; empty: cancelled
+    DString proposed;    // in the last one
     int entry = 0;
 
     void SetUp() override {
@@ -97,6 +98,7 @@ protected:
         });
         FileDialog::Answer = [this](FileDialog& d) {
             d.entry = entry;
+            proposed = d.name;
             d.names.Anyade(TStringNomFitx(chosen.c_str()));
             return !chosen.empty();
         };
@@ -187,10 +189,22 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
         EXPECT_EQ(ElemsIO.Guarda_Elemento(e), answer != ANSWER_Cancel);
         EXPECT_EQ(Lee(F("a.trk")), answer == ANSWER_Yes ? "saved" : "another's work");
         EXPECT_EQ(std::filesystem::remove(F("b.trk")), answer == ANSWER_No);
+        EXPECT_STREQ(proposed, answer == ANSWER_No ? "a-2.trk" : "");
+        proposed = "";
         ASSERT_EQ(messages.size(), 1u);
         EXPECT_THAT(messages[0], testing::HasSubstr("a.trk has been changed by somebody else"));
         messages.clear();
     }
+    File own(F("own.trk").c_str(), OBJ_Track);  // nobody is asked about what saves itself
+    ASSERT_TRUE(ElemsIO.Guarda_Elemento(own));
+    PutFile(F("own.trk"), "another's work");
+    own.bits.autoguardar = own.bits.modificado = true;
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Preguntando(own));
+    EXPECT_THAT(messages, ElementsAre());
+    EXPECT_EQ(Lee(F("own.trk")), "another's work");
+    EXPECT_EQ(own.nombre, F("own new.trk").c_str());
+    EXPECT_EQ(Lee(F("own new.trk")), "saved");
+
     const std::string fresh = F("fresh.trk");
     FileStamps::Remember(fresh.c_str());  // it isn't there yet
     PutFile(fresh, "another's work");

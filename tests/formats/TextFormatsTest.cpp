@@ -147,7 +147,7 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
         log += Sentence(std::string("IIRMC,") + time + ",A,4830.04,N,01131.00,W,22,84,010124,3,W");
     // Another log, joined to this one.
     log += Sentence("IIRMC,120000,A,4830.04,N,01131.00,W,22,84,241223,3,W");
-    EXPECT_EQ(Open("boat.nmea", log)->NumeroPuntos(), 6);
+    EXPECT_EQ(Open("boat.txt", log)->NumeroPuntos(), 6);
 }
 
 TEST_F(TextFormats, AnNmeaExportHasAFixEachSecondAndAtTheEnd) {

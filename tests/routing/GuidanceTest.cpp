@@ -333,7 +333,7 @@ TEST_F(Guidance, EverySymbolsFilesAreShipped) {
                 TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary);
             EXPECT_EQ(file.strstr("night") >= 0, night == 1);
         }
-        EXPECT_EQ(pictures, 57);
+        EXPECT_EQ(pictures, 58);
     }
 }
 

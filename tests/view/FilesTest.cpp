@@ -624,12 +624,16 @@ TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
                                      {kRounded, OBJ_ElevationModel},
                                      {kPlaces, OBJ_TextFile},
                                      {"* Airspaces\n\nAC D\nAN Zone\n", OBJ_Map},
+                                     {"Logger 2\n$GPGSA,A,1\n$GPRMC,,V\n", OBJ_Track},
+                                     {"The logger writes:\n$GPRMC,,V\n", OBJ_TextFile},
                                      {"Bring water.\n\nAct early.", OBJ_TextFile}}) {
         std::ofstream(docs / "a.txt") << text;
         EXPECT_EQ(KindByContent((docs / "a.txt").c_str(), OBJ_Map), kind) << text;
     }
     view->Abre_Archivo((docs / "a.txt").c_str(), nullptr, "/passive");  // for a workspace no window comes up
     EXPECT_EQ(messages, std::vector<std::string>{"Unknown kind of file: a.txt"});
+    EXPECT_FALSE(view->Abre_Archivo((docs / "a.txt").c_str(), nullptr, "", OPEN_KeepView, TA_Vuelos));
+    EXPECT_EQ(messages.back(), "a.txt holds no positions.");
 }
 
 TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {

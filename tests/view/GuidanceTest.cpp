@@ -166,6 +166,26 @@ TEST_F(Guidance, OnARouteMadeFromATrackTheArrowPointsAlongIt) {
     EXPECT_GT(std::cos(Field(CAMPO_NavBearingOfNextPoint).valor), 0.99);  // north
 }
 
+TEST_F(Guidance, FromItsEndATrackLeadsBack) {
+    TVolGPS& trail = Trail();
+    for (const bool knowsPosition : {false, true}) {
+        Run(CMD_EndNavigation);
+        if (knowsPosition) Stand({1005, 1000});
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+        Stand({1005, 1000}), RunPosted(), Go({600, 1000});
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 1600, 5);
+    }
+    EXPECT_NEAR(std::sin(Field(CAMPO_NavBearingOfNextPoint).valor), -1, 0.01);
+    Paint("back along the track");
+    EXPECT_EQ(Told("reached your goal"), 0);
+    Go({0, 1000}), Go({0, 0});
+    EXPECT_EQ(Told("reached your goal"), 1);
+    EXPECT_FALSE(trail.Modificado());
+    EXPECT_LT(Distancia(trail.puntos[0].Coord, At({0, 0})), 1);
+    Go({0, 10});
+    EXPECT_EQ(document->Rutas().Numero(), 0);
+}
+
 // Who parks beside its start may come there along its end.
 TEST_F(Guidance, ARoundTourIsBegunWhereItStarts) {
     TVolGPS& trail = Trail({{0, 0}, {0, 1000}, {1000, 1000}, {1000, 0}, {0, 0}});
@@ -1139,6 +1159,49 @@ TEST_F(Driving, AWalkerHearsOnceEachTimeThatHeGoesTheWrongWay) {
     EXPECT_EQ(heard({{0, 600}, {0, 700}}), 1);
     EXPECT_EQ(heard({{0, 500}, {100, 500}}), 1);
     EXPECT_EQ(heard({{50, 500}}), 2);  // back along the way
+}
+
+class DrivingPastASideStreet : public Driving {
+    std::vector<std::vector<Spot>> Streets() override {
+        return {{{0, 0}, {0, 2000}}, {{0, 1000}, {500, 1000}}};
+    }
+};
+
+TEST_F(DrivingPastASideStreet, WhoGoesAwayFromHisWayIsToldToTurnRound) {
+    TRuta& route = Route({{400, 1000}, {450, 1000}});
+    for (const auto& [walks, alongRoute] : {std::pair(false, false), {true, false}, {false, true}}) {
+        SCOPED_TRACE(walks ? "walks" : alongRoute ? "drives along a route" : "drives");
+        const float speed = walks ? 1.4f : 10;
+        Run(walks ? CMD_OnFootOnStreets : CMD_ByCarOnRoads);
+        Stand({0, 890}), Go({0, 900}, speed);
+        if (alongRoute)
+            view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        else
+            Moving_Map_Goto_Coords(*view, At({400, 1000}), "Shop");
+        ASSERT_TRUE(Own().Ruta_Nav);
+        const size_t before = ProgramLog().size();
+        const auto told = [&](double y) {
+            while (here.y != y) Go({0, here.y + (y > here.y ? 10 : -10)}, speed), WaitForRouting();
+            return std::string(Field(CAMPO_NavNextPoint).texto.c_str());
+        };
+        EXPECT_NE(told(1000), "Turn round");
+        for (const double wanders : {-10, 10, -10, 10, -10, 10})
+            Feed(FixAt(At({wanders, 1000 + wanders}), 0.6f, 0));
+        EXPECT_NE(told(1010), "Turn round");
+        EXPECT_EQ(told(1100), "Turn round");
+        EXPECT_EQ(Field(CAMPO_NavDistanceToNextPoint).valor, 0);
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, alongRoute ? 550 : 500, 15);
+        Paint(walks ? "walks away" : "drives away");
+        EXPECT_EQ(told(1300), "Turn round");
+        Stand(here);
+        EXPECT_EQ(told(1300), "Turn round");
+        const std::string log = ProgramLog().substr(before), words = "takethe.mp3";
+        EXPECT_NE(log.find(words), log.npos);
+        EXPECT_EQ(log.find(words), log.rfind(words));
+        EXPECT_EQ(log.find("turnright.mp3", log.find(words)), log.npos);
+        EXPECT_NE(told(1270), "Turn round");
+        Run(CMD_EndNavigation);
+    }
 }
 
 TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {

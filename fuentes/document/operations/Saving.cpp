@@ -1,23 +1,13 @@
 // Saving what has changed.
-#include <cerrno>
-#include <chrono>
-#include <thread>
-
-#include "base/FolderServices.h"
 #include "charts/photos/TCjtoFotos.h"
-#include "document/KeepAside.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/PartedFiles.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "files/Warning_VarnoGPS.h"
-#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
-#include "files/io/FileStamps.h"
-#include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
-#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
 namespace {
@@ -60,38 +50,6 @@ void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
         if (const TVolGPS* track = Busca_Vuelo(&e); !track || !track->en_vivo) changed.Anyade(e);
 }
 
-// Two copies of the program may save the same list at once, as when the session ends: the second has to see
-// what the first has written. Null: it takes too long, or that disk knows no locks.
-static std::unique_ptr<FolderLock> WaitForFolder(const DString& folder) {
-    constexpr std::chrono::milliseconds kPause(50);
-    constexpr int kMostTries = 40;
-    const DString itself = DString(folder) << "/.";  // also behind a link
-    for (int i = 0; i < kMostTries; i++) {
-        if (auto lock = FolderLock::TryLock(itself)) return lock;
-        if (errno != EWOULDBLOCK) break;
-        std::this_thread::sleep_for(kPause);
-    }
-    return nullptr;
-}
-
-// Nobody is asked: what somebody else has changed stays, and a file beside it takes what is new here.
-static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
-    constexpr int kWarningChangedElsewhere = 33005;
-    for (TElementoGPS& e : due) {
-        if (!FileStamps::ChangedElsewhere(e.nombre)) continue;
-        const TStringNomFitx theirs = e.nombre;
-        e.nombre = FreeNameBeside(theirs, PtrIdiomaDef->DudazUZI[20204]);  // "new"
-        DString parted;
-        Config->GetValorStr(kPartedFilesSection, kPartedFiles, parted);
-        parted << theirs << "|" << e.nombre << "|";
-        Config->SetValorStr(kPartedFilesSection, kPartedFiles, parted);
-        // "%s has been changed by somebody else. What..."
-        const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
-                                                e.nombre.nom_fitx_ext().c_str());
-        Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);
-    }
-}
-
 // Else the file of that name may hold what isn't open, or couldn't hold what is.
 static bool MayReplaceFile(TElementoGPS& e) {
     return e.nombre.strlen() && !(e.bits.nuevo && TFitxUtils::Verifica_Existencia_Archivo(e.nombre)) &&
@@ -104,7 +62,7 @@ bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
     for (TElementoGPS& e : changed)
         if (e.bits.autoguardar && MayReplaceFile(e)) due.Anyade(e);
     const auto alone = due.Numero() ? WaitForFolder(due[0].nombre.npath()) : nullptr;
-    GiveWayToOthers(due);
+    for (TElementoGPS& e : due) GiveWayToOthers(e);
     return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
 }
 

@@ -85,7 +85,6 @@ static TStringNomFitx AsTyped(const TStringNomFitx& name, const TVecDatosSubtipo
     return own || !typed.extension().strlen() || !known ? name : typed;
 }
 
-// "Mt.Blanc" has no extension.
 static bool TellsFormat(const TStringNomFitx& name) {
     if (TipoExtension(name, OBJ_None, TA_None, true) != OBJ_None) return true;
     for (const file_types::SubtypeRow& row : file_types::kSubtypes) {
@@ -95,6 +94,11 @@ static bool TellsFormat(const TStringNomFitx& name) {
             if (name.es_extension(e)) return true;
     }
     return false;
+}
+
+void AddExtension(TStringNomFitx& name, const DString& extension) {
+    if (extension.strlen() && !name.es_extension(extension) && !TellsFormat(name))
+        name.Texto() << "." << extension;
 }
 
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
@@ -143,7 +147,7 @@ static bool HoldsSomething(const DString& folder) {
 TStringNomFitx NameInDialog(ETipoArchivo type, TStringNomFitx name) {
     DialogFormats f;
     if (!Obten_Strings_Tipo(type, true, name, f)) return name;
-    name.Anyade_Ext_sinohay(f.extension);
+    AddExtension(name, f.extension);
     name.Anyade_dir_sinotiene(InitialFolder(f.carpeta));
     return name;
 }

@@ -12,3 +12,5 @@ TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted,
 // For a phone's file, a place on this computer: the next phone has the same names. Others keep theirs.
 TStringNomFitx NameOffPhone(TStringNomFitx name);
 TStringNomFitx NameInDialog(ETipoArchivo type, TStringNomFitx name);  // with the folder where that one saves
+// Unless it has that of a format: "Mt.Blanc" has none.
+void AddExtension(TStringNomFitx& name, const DString& extension);

@@ -16,6 +16,7 @@
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/NamesToSave.h"
+#include "elements/filetypes/PartedFiles.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/ContentStates.h"
 #include "files/TFicheroZKV.h"
@@ -169,7 +170,8 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
                                      ETipoArchivo type, const char* title, ESubtipoArchivo& subtype) {
     fresh = NameToSaveAs(e);
     if (type == TA_None) type = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
-    if (IsInSet(e)) {  // it may bear the name of the file in which it lies with others
+    // It may bear the name of the file in which it lies with others, or into which somebody else has written.
+    if (IsInSet(e) || e.ReplacesOthersWork()) {
         TElementoGPS* root = &e;
         while (root->padre) root = root->padre;
         fresh = UnusedName(*root, NameInDialog(type, fresh), &e);
@@ -268,6 +270,8 @@ bool SaveInOwnFile(TElementoGPS& e) {
     }
     if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo || obstacle)
         return ElemsIO.Guarda_Elemento_Como(e);
+    const auto alone = e.bits.autoguardar ? WaitForFolder(e.nombre.npath()) : nullptr;
+    if (e.bits.autoguardar) GiveWayToOthers(e);
     return ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
 }
 
@@ -437,7 +441,7 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
 // To save it, somebody must choose another name, or say whether another's work may go.
 static bool NeedsAnswer(TElementoGPS& e) {
     return !e.Es_Vacio() && (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() ||
-                             e.ReplacesOthersWork() || Obstacle(e));
+                             (!e.bits.autoguardar && e.ReplacesOthersWork()) || Obstacle(e));
 }
 
 // Where "Save as" proposes it, but over nothing that is there.

@@ -222,6 +222,22 @@ bool Lee_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* m
     return false;
 }
 
+bool IsSentenceLog(const TStringNomFitx& name) {
+    constexpr int kLinesTried = 20;
+    constexpr size_t kShortestName = 5;  // "GPGGA"
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return false;
+    LineReader lines(file, nullptr);
+    int tried = 0, sentences = 0;
+    for (; tried < kLinesTried && lines.Next(); tried++) {
+        const std::string_view line = lines.Line();
+        const std::string_view sentence = line.substr(std::min(line.find('$'), line.size() - 1) + 1);
+        const size_t comma = sentence.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+        sentences += comma != sentence.npos && comma >= kShortestName && sentence[comma] == ',';
+    }
+    return sentences * 2 > tried;  // a text may quote some
+}
+
 bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     const double duration =
         track.NumeroPuntos() ? std::round(track.puntos.Last().Temps - track.puntos[0].Temps) : 0;

@@ -18,6 +18,7 @@ bool Lee_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonito
 bool Guarda_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
 bool Lee_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
 bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor);  // a fix a second
+bool IsSentenceLog(const TStringNomFitx& name);  // by its first lines, for names that don't tell
 bool Lee_APRS(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
 
 // ---- SensorLogs.cpp: values over time, without positions

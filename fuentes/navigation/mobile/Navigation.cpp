@@ -10,6 +10,7 @@
 #include "geo/projections/TProyeccion.h"
 #include "geocoding/TGeoCode.h"
 #include "navigation/mobile/MobileParts.h"
+#include "navigation/services/TThreadPitidos.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -221,6 +222,7 @@ void TDatosMovilMovingMap::Ini_Navegacion(TTrackRutaBase* line, int waypoint) {
     if (line && (line == Ruta_Nav || line == Track_Grabacion)) return;
     const MobileNavigation before = std::exchange(static_cast<MobileNavigation&>(*this), {});
     Itinerario = before.Itinerario, Itinerario_Paso = before.Itinerario_Paso;
+    turnsBack = before.turnsBack, wrongMetres = before.wrongMetres;  // it is planned anew all the time
     lookTakenFrom_ = {};
     Ruta_Nav = line;
     Indice_Ruta = float(waypoint - 1);
@@ -460,21 +462,40 @@ void TDatosMovilMovingMap::MeasureAgainstLine(TTrackRutaBase& line, TBaliza& nex
     const bool far = Dist_A_Ruta >= live.Dist_To_Recalc_OnRoad2;
     if (!progress.onLine) {
         Wpt_Destino = &next;
+        turnsBack = goesAgainstWay_ = false;
         return CountOffRoute(far || line.RutaPolilinea());
     }
 
-    TakeLookOf(next);
+    Dist_Siguiente = line.Distancia_hasta_wpt(int(std::floor(Indice_Ruta)) + 1) - Dist_Ruta + Dist_A_Ruta;
+    FindWhetherTurnsBack(Dist_Siguiente + progress.beyondTarget);
+    turnsBack ? LookLikeTurnRound() : TakeLookOf(next);
     Pos_Ruta.Coord = progress.nearest;
     Pos_Ruta.Coord.alt = next.Coord.alt;
     Wpt_Destino = &Pos_Ruta;
-    Dist_Siguiente = line.Distancia_hasta_wpt(int(std::floor(Indice_Ruta)) + 1) - Dist_Ruta + Dist_A_Ruta;
 
-    const bool wrongWay =
+    goesAgainstWay_ =
         IsOnRoad() && Rumbo_Tramo >= 0 && Velocidad > kSlowestWrongWay && AreOpposed(Rumbo_Real, Rumbo_Tramo);
     const bool runsOut = line.route_flag && Dist_Siguiente + progress.beyondTarget < kEndOfVirtualRoute;
-    CountOffRoute(far || wrongWay || runsOut);
+    CountOffRoute(far || goesAgainstWay_ || runsOut);
     if (const float early = live.Avanzar_DistNext_ANULADO_PASIEMPRE; early > 0 && Tipo_Movil != MOBILE_Player)
         Dist_Siguiente = std::max(Dist_Siguiente - Velocidad * early, 0.0);
+}
+
+// Nobody comes nearer to his destination while he does. A curve or a poor fix doesn't take him further away.
+void TDatosMovilMovingMap::FindWhetherTurnsBack(double toEnd) {
+    constexpr double kAtStart = 15, kWrong = 30;
+    const double before = std::exchange(wayToEnd, toEnd);
+    if (!Navegacion_Ruteada || before < 0 || Velocidad < kSlowestWithCourse) return;
+    wrongMetres = Dist_Ruta > kAtStart ? 0 : std::clamp(wrongMetres + toEnd - before, 0.0, kWrong);
+    turnsBack = wrongMetres >= (turnsBack ? kWrong / 2 : kWrong);
+}
+
+void TDatosMovilMovingMap::LookLikeTurnRound() {
+    if (Pos_Ruta.Codigo == NAV_TurnRound) return;
+    Pos_Ruta.SetAllSubStrings(PtrIdiomaDef->MovingMap[22217], "", "");  // "Turn round"
+    Pos_Ruta.Codigo = NAV_TurnRound, Pos_Ruta.SubCodigo = 0;
+    SetNavigationSymbolWpt(Pos_Ruta);
+    Pos_Ruta.DeleteContenedor();
 }
 
 void TDatosMovilMovingMap::TakeLookOf(TBaliza& next) {
@@ -499,6 +520,13 @@ void TDatosMovilMovingMap::CountOffRoute(bool off) {
 
 void TDatosMovilMovingMap::Sonido_Siguiente_Maniobra(bool now) {
     TBaliza* const next = WaypointAhead();
+    if (const bool wasTold = std::exchange(turnRoundTold_, turnsBack); turnsBack) {
+        VectorS<TStringNomFitx> words;
+        if (EsPrimario() && (now || !wasTold) && GetNavigateSounds(NAV_TurnRound, words, NAV_None))
+            ThreadPitidos->Ejecuta_WAVs(words, WAV_Voice);
+        return;
+    }
+    if (goesAgainstWay_ && !now) return;
     if (!next || Dist_A_Ruta < 0 || Dist_A_Ruta >= kOnTheLine || Indice_Ruta <= 0.001f) return;
     // The way from the pavement to the line, or a poor fix, would outweigh the few metres of a walker.
     const double beside = Dist_A_Ruta - AtPaceOfTravel(Dist_A_Ruta);

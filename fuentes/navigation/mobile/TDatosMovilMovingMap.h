@@ -53,6 +53,9 @@ struct MobileNavigation {
     TDifTemps Tiempo_Siguiente = -1, Tiempo_Destino = -1;
     TDifTemps Tiempo_Crucero_Siguiente = -1, Tiempo_Crucero_Destino = -1;
 
+    bool turnsBack = false;                 // the route begins behind him, and he still goes away from it
+    double wayToEnd = -1, wrongMetres = 0;  // at the last fix; how much it has grown since
+
     int Cuenta_Fuera_Ruta = 0;  // fixes in a row away from the route, or against it
     TTempsUTC Hora_Fuera_Ruta;  // of the first of them
 };
@@ -329,6 +332,8 @@ private:
     void FollowLine(TTrackRutaBase& line, int skip, Progress& progress);
     void MeasureAgainstLine(TTrackRutaBase& line, TBaliza& next, Progress& progress);
     void TakeLookOf(TBaliza& next);
+    void FindWhetherTurnsBack(double toEnd);
+    void LookLikeTurnRound();
     void CountOffRoute(bool off);
     bool MeasureTraining(float meanSpeed);
     void MeasureTimes(float meanSpeed, bool timed);
@@ -356,6 +361,7 @@ private:
     unsigned Tick_Busqueda = 0, Tick_Extrapolacion = 0, tickOnLine_ = 0;
     unsigned mucho_mas = 0;  // counts the wide searches
     RefElemento lookTakenFrom_;
+    bool goesAgainstWay_ = false, turnRoundTold_ = false;
     // at the next waypoint, and the heading line's end
     std::array<float, 2> depthsAhead_{kNoDepth, kNoDepth};
     std::pair<int, double> armedLaps_{-1, 0};  // mode and size

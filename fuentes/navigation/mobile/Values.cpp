@@ -698,7 +698,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
     const auto slope = [&](float rise) { return NumberIf(line && rise >= kSteepestDescent, rise, rise); };
     switch (int(field)) {
         case CAMPO_NavDistanceToNextPoint:
-            return NumberIf(m.Dist_Siguiente != -1, std::max(m.Dist_Siguiente, 0.0));
+            return NumberIf(m.Dist_Siguiente != -1, m.turnsBack ? 0 : std::max(m.Dist_Siguiente, 0.0));
         case CAMPO_NavDistanceToDestination:
         case CAMPO_PanelDistanceToDestination:
             return NotNegative(m.Dist_Destino < 0 ? m.Dist_Destino : m.Dist_Destino + BeyondThisLeg().metres);
@@ -750,7 +750,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
 DString TDatosMovilMovingMap::Values::NameOf(const TBaliza& target) const {
     const int stop = m.Itinerario_Paso;
     const bool goesOn = m.Itinerario && !m.Itinerario->EsTrack() && m.Itinerario->Existe(stop + 1);
-    if (!goesOn || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1)) {
+    if (!goesOn || m.turnsBack || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1)) {
         const DString name = target.GetSubString(TBaliza::Name);
         const bool isOfRoute = m.Ruta_Nav && !m.Itinerario && m.Ruta_Nav->EsRuta() &&
                                !m.Ruta_Nav->EsRutaOnRoad() && m.WaypointAhead();
@@ -801,9 +801,10 @@ Answer TDatosMovilMovingMap::Values::Target() {
             return TargetHeights(target);
         case CAMPO_NavSymbol:
             return target && target->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
-        case CAMPO_NavSymbolOfSecondNextPoint:
-            return m.WaypointAhead(1) &&
-                   m.WaypointAhead(1)->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
+        case CAMPO_NavSymbolOfSecondNextPoint: {
+            TBaliza* const second = m.WaypointAhead(m.turnsBack ? 0 : 1);
+            return second && second->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
+        }
         case CAMPO_NavWaypointAhead:
             Element(!m.Ruta_Nav ? target : m.Ruta_Nav->EsRutaOnRoad() ? nullptr : m.WaypointAhead());
             return value.objeto != nullptr;

@@ -20,6 +20,7 @@ struct SymbolFiles {
 
 // Those of numbered exits are put together.
 constexpr SymbolFiles kFiles[] = {{NAV_Straight, "strait", "straight"},
+                                  {NAV_TurnRound, "turn_round", "takethe"},
                                   {NAV_BearRight, "right_light", "bearright"},
                                   {NAV_TurnRight, "right", "turnright"},
                                   {NAV_SharpRight, "right_strong", "turnright"},

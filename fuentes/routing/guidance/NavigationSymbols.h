@@ -14,6 +14,7 @@ enum TEnumSymbolsNav : int {
     NAV_None = 0,
     NAV_Undecided = 1,
     NAV_Straight = 100,
+    NAV_TurnRound,  // told under way; no route has it
     NAV_BearRight = 200,
     NAV_TurnRight,
     NAV_SharpRight,

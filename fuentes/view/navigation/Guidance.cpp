@@ -1,6 +1,7 @@
 #include "view/navigation/Guidance.h"
 
 #include "base/Platform.h"
+#include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
@@ -18,6 +19,7 @@
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 #include "tracks/editing/PointWaypoints.h"
+#include "tracks/editing/TrackTools.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -43,7 +45,7 @@ struct GuidanceState {
     // Those that navigation has made. One that the user has saved under a name of his own is his.
     std::vector<std::pair<ElementRef<TRuta>, TStringNomFitx>> ownRoutes;
     ElementRef<TRuta> roadAhead;  // the virtual route
-    bool repeatGoto = false;      // the roads to the target wait for a position
+    bool repeatGoto = false;      // the way to the target waits for a position
     bool nextLegPosted = false;
     ElementRef<TBaliza> stop;                 // the user's waypoint that is driven to, if it is one
     TPuntoCoord stopPlace;                    // where the way to it leads
@@ -411,6 +413,27 @@ void EndRecordingOf(TVolGPS& track) {
     track.en_vivo = false;
     TakeBackThinned(track);
     track.RecalculateTodo();
+}
+
+// Who has just come along a track has nothing of it before him. Round tours begin there again.
+bool StandsAtFarEnd(TVisor_VarnoGPS& view, const TVolGPS& track) {
+    constexpr double kRound = 0.1;  // of its length
+    const TPuntoCoord &start = track.puntos[0].Coord, &end = track.puntos.Last().Coord;
+    return StandsBeside(view, end) && !StandsBeside(view, start) &&
+           Distancia(start, end) > kRound * track.Distancia_Total();
+}
+
+// The track stays as it was recorded.
+TRuta& AddWayBack(TVisor_VarnoGPS& view, const TVolGPS& track) {
+    struct WayBack : TRuta {
+        bool EsDetallada() const override { return true; }  // the arrow points along it, as on the track
+    };
+    auto back = std::make_unique<WayBack>();
+    TMonitorProc monitor;
+    Convierte_Track_a_Ruta(track, *back, TRACKRUTA_WithPaths, 0, monitor);
+    back->Inversion_Total();
+    back->color = track.color;
+    return AddRoadRoute(view, std::move(back), DString(track.nombre.nom_fitx_sinext()) << ".rte", true);
 }
 
 void ShowOverview(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
@@ -783,18 +806,22 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
         wantsRoads && LeadsOffRoads(view, address.position) && !HasRoadsAfter(view, line, waypoint);
     const bool driven = wantsRoads && !drawnOffRoads && BeginLeg(view, line, waypoint, &address);
     if (!kept) return false;
+    TTrackRutaBase* followed = &line;
     if (!driven) {
         EndNavigation(view, &line, false);
-        Fleet(view).Ini_Navegacion(&line, waypoint, IsOwnRoadRoute(view, line));
+        const auto* const track = joins ? dynamic_cast<TVolGPS*>(&line) : nullptr;
+        if (track && StandsAtFarEnd(view, *track)) followed = &AddWayBack(view, *track);
+        Fleet(view).Ini_Navegacion(followed, waypoint, IsOwnRoadRoute(view, *followed));
         if (Mobile* mobile = SelectedMobile(view)) mobile->joinsAnyLeg = joins;
         Fleet(view).CreaNuevoWptHistorico(address);
         Mobile* const mobile = SelectedMobile(view);
-        const bool later = wantsRoads && mobile && !mobile->Posicion_Ok();
+        const bool later = (wantsRoads || track) && mobile && !mobile->Posicion_Ok();
+        if (later && track) Fleet(view).OwnAlarm(CAMPO_NavDistanceToDestination).Reset();  // he may be there
         view.Tool<GuidanceState>().repeatGoto = later;
         if (mobile) mobile->awaitsRoads = later;
     }
-    ShowOverview(view, line);
-    StartVirtualPartner(view, line);
+    ShowOverview(view, *followed);
+    if (!AwaitsRoads(view)) StartVirtualPartner(view, *followed);
     CheckStartTripLog(view, true, false);
     ShowChange(view);
     return true;
@@ -912,8 +939,9 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     if (mobile.Posicion_Ok() && std::exchange(state.repeatGoto, false))
         return view.Post([&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(),
                           target = mobile.Wpt_Destino, joins = mobile.joinsAnyLeg] {
-            if (line && !ahead) return EndNavigation(view, nullptr, false), ShowChange(view);  // he is there
-            if (const int next = line ? line->Busca(ahead) : -1; line)
+            if (line && !ahead && !line->EsTrack())
+                return EndNavigation(view, nullptr, false), ShowChange(view);  // he is there
+            if (const int next = line && ahead ? line->Busca(ahead) : -1; line)
                 Ini_Navegacion_Ruta(view, *line, joins ? kWhereOneIs : next);
             else if (target)
                 Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);

@@ -8,6 +8,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "files/translations/TIdiomaDef.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -210,7 +211,7 @@ TDibIG* TRuta::GetIcon(int& index, TStringNomFitx& file) {
 
 TStringNomFitx TRuta::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    name.Anyade_Ext_sinohay("rte");                        // as of one from a file with others
+    AddExtension(name, "rte");                             // as of one from a file with others
     if (name.es_extension("OLC")) name.Cambia_Ext("rte");  // which is only read
     if (LostInRouteFile(*this, name, false).strlen())
         name.Cambia_Ext(name.es_extension("GPX") ? "RTE" : "GPX");
