@@ -50,26 +50,16 @@ void RoomForMarks::Add(IDC_VarnoGPS& camera, TElementoGPS& e) {
 
 TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& area, double share,
                                 double covered) const {
+    constexpr double kGap = 3, kMostShrunk = 3;  // pixels; a long name may take two thirds of the window
     const TRectIG client = camera.GetClientRect();
+    const vector2D window(client.Ancho() * (1 - covered), client.Alto());
     const TProyeccion* projection = camera.Proyeccion();
     TRectIGd box;
-    if (!projection || !projection->Coords_a_Proyeccion(area, box, -1)) return area;
-    const TRectIGd all =
-        Around(*projection, box, share, {client.Ancho() * (1 - covered), double(client.Alto())});
-    TPuntoCoord southWest, northEast;
-    if (all == box || !projection->Proyeccion_a_Coords({all.left, all.bottom}, southWest, -1) ||
-        !projection->Proyeccion_a_Coords({all.right, all.top}, northEast, -1))
+    if (marks_.empty() || !projection || window.x < 1 || window.y < 1 ||
+        !projection->Coords_a_Proyeccion(area, box, -1) || std::max(box.Ancho(), box.Alto()) <= 0)
         return area;
-    southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
-    return {southWest, northEast};
-}
-
-TRectIGd RoomForMarks::Around(const TProyeccion& projection, const TRectIGd& box, double share,
-                              const vector2D& window) const {
-    constexpr double kGap = 3, kMostShrunk = 3;  // pixels; a long name may take two thirds of the window
-    if (marks_.empty() || window.x < 1 || window.y < 1 || std::max(box.Ancho(), box.Alto()) <= 0) return box;
     std::vector<vector2D> places;
-    for (const Mark& mark : marks_) projection.Coords_a_Proyeccion(mark.place, places.emplace_back(), -1);
+    for (const Mark& mark : marks_) projection->Coords_a_Proyeccion(mark.place, places.emplace_back(), -1);
 
     // What all of it takes around the middle of the area, in pixels and with y upwards.
     const vector2D middle = box.Centro(), margin = window * ((1 - share) / 2);
@@ -98,7 +88,7 @@ TRectIGd RoomForMarks::Around(const TProyeccion& projection, const TRectIGd& box
     const double usual = share * std::min(window.x / box.Ancho(), window.y / box.Alto());
     if (const TRectIGd all = taken(usual); within(std::max(-all.left, all.right), window.x / 2) &&
                                            within(std::max(-all.bottom, all.top), window.y / 2))
-        return box;
+        return area;
 
     double scale = usual / kMostShrunk;
     for (double step = (usual - scale) / 2; step > usual / 1000; step /= 2)
@@ -106,7 +96,12 @@ TRectIGd RoomForMarks::Around(const TProyeccion& projection, const TRectIGd& box
             within(all.Ancho(), window.x) && within(all.Alto(), window.y))
             scale += step;
     const vector2D centre = middle + taken(scale).Centro() / scale, half = window * (share / 2 / scale);
-    return {centre - half, centre + half};
+    TPuntoCoord southWest, northEast;
+    if (!projection->Proyeccion_a_Coords(centre - half, southWest, -1) ||
+        !projection->Proyeccion_a_Coords(centre + half, northEast, -1))
+        return area;
+    southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
+    return {southWest, northEast};
 }
 
 double ShareOfLegend(TVisor_VarnoGPS& view, int width) {

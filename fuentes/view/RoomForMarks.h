@@ -3,12 +3,10 @@
 #include <vector>
 
 #include "geo/plane/TRectIG.h"
-#include "geo/plane/TRectIGd.h"
 #include "geo/positions/TRectCoord.h"
 
 class IDC_VarnoGPS;
 class TElementoGPS;
-class TProyeccion;
 class TVisor_VarnoGPS;
 
 // The symbols and names of waypoints, and the pictures of photos, which reach beyond the extent of these when
@@ -20,9 +18,6 @@ public:
     // The area that shows them whole, with north up, when it fills `share` of the window; `area` itself when
     // they have room beside it. `covered`: the part of the window's width, at the right, that isn't free.
     TRectCoord Around(const IDC_VarnoGPS& camera, const TRectCoord& area, double share, double covered) const;
-    // The same in the plane, in a picture of so many pixels.
-    TRectIGd Around(const TProyeccion& projection, const TRectIGd& box, double share,
-                    const vector2D& window) const;
 
 private:
     struct Mark {

@@ -284,8 +284,13 @@ TEST_F(DataTree, MovesElementsIntoOthers) {
     EXPECT_EQ(b->GetPadre(), all);
     EXPECT_EQ(&Child(0), b);
 
-    all->accepts = panel->alt = true;  // no other order
-    EXPECT_FALSE(Over(*b, *all, 0.5, true)) << "who has it already gets no copy";
+    all->accepts = panel->alt = true;  // no other order; but it has it already
+    EXPECT_FALSE(Over(*b, *all, 0.5, false));
+    wxUIActionSimulator keyboard;
+    keyboard.KeyDown(WXK_CONTROL);
+    Wait();
+    EXPECT_TRUE(Over(*b, *all, 0.5, false)) << "a copy is wanted";
+    keyboard.KeyUp(WXK_CONTROL);
 
     TDragDropDataZKV files;  // from outside: the window opens them
     files.files.Anyade(TStringNomFitx("/tmp/x.trk"));

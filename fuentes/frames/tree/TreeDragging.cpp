@@ -32,15 +32,13 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
     return InsertWithUndo(MainView(), target, -1, e, join, error);
 }
 
-// Several are taken where each of them would be, or what it holds. Who holds it has it already.
+// Several are taken where each of them would be, or what it holds.
 bool Takes(TElementoGPS& target, TElementoGPS& e, bool copy) {
-    const auto takes = [&](TElementoGPS& one) {
-        return one.GetPadre() != &target && target.Aceptas_Drag(one, copy);
-    };
-    return takes(e) || (e.Tipo() == OBJ_Multiple &&
-                        std::ranges::all_of(copy ? OneByOne(e) : EachOf(e), [&](TElementoGPS* one) {
-                            return one != &target && takes(*one);
-                        }));
+    if (target.Aceptas_Drag(e, copy)) return true;
+    return e.Tipo() == OBJ_Multiple &&
+           std::ranges::all_of(copy ? OneByOne(e) : EachOf(e), [&](TElementoGPS* one) {
+               return one != &target && one->GetPadre() != &target && target.Aceptas_Drag(*one, copy);
+           });
 }
 
 }  // namespace
@@ -125,14 +123,16 @@ bool TFrame_Arbol_Datos::Accepts(int x, int y) {
     TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return false;
-    TElementoGPS* source = panel_.fuente;
-    if (!source || !panel_.sourceNode) {  // from another panel
-        source = DraggedElement;
-        if (!source || !Takes(*e, *source, true)) return false;
+    const bool fromOtherPanel = !panel_.fuente || !panel_.sourceNode;
+    TElementoGPS* source = fromOtherPanel ? DraggedElement : panel_.fuente;
+    if (!source || e == source) return false;
+    // Who holds it has it already, unless a copy is wanted.
+    if (e == source->GetPadre() && !wxGetKeyState(WXK_CONTROL)) return false;
+    if (fromOtherPanel) {
+        if (!Takes(*e, *source, true)) return false;
         panel_.destino = n;
         return true;
     }
-    if (e == source) return false;
 
     const TTreeNodeAdv* above = n->iGetParent();
     TElementoGPS* parent = above && above->iGetData() ? above->iGetData() : source->GetPadre();

@@ -23,7 +23,6 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
-#include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/DeviceCommands.h"
@@ -86,8 +85,7 @@ bool IsSameRun(const TVolGPS& kept, const TVolGPS& received) {
     };
     const int count = kept.NumeroPuntos();
     if (count < 2) return false;
-    if (received.sin_fecha)  // a plan, which is told by its points alone
-        return !IsRecorded(kept) && std::ranges::equal(kept.puntos, received.puntos, IsSamePlace);
+    if (received.sin_fecha) return std::ranges::equal(kept.puntos, received.puntos, IsSamePlace);  // a plan
     for (int i = 0; i < kCompared; i++)
         if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
     TTemps saved;
@@ -117,12 +115,12 @@ std::vector<TrackFile> ListTrackFiles() {
 
 // What the file of a run has in its head, one of them at least.
 std::vector<std::string> SignsOf(const TVolGPS& run) {
-    if (run.sin_fecha) {  // where it begins, in degrees; a format may round that down
+    if (run.sin_fecha) {  // where it begins, in degrees; formats round that, and leave out zeros
         constexpr double kRounded = 1e-6;
         const double latitude = std::abs(run.puntos[0].Coord.Lat());
         const auto cut = [](double degrees) {
             const std::string text = std::to_string(degrees);
-            return text.substr(0, text.size() - 2);
+            return text.substr(0, text.find_last_not_of('0', text.size() - 3) + 1);
         };
         return {cut(latitude - kRounded), cut(latitude + kRounded)};
     }

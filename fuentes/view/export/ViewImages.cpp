@@ -59,29 +59,29 @@ bool PartOfImage(const TMapa& map, const std::vector<std::string>& box, TRectIG&
     return part.Ancho() > 0 && part.Alto() > 0;
 }
 
-// So that the pin and the name of a place at the end of a line are on its picture, whatever list has it.
-TRectIGd WithMarks(TVisor_VarnoGPS& view, TElementoGPS& element, const TRectIGd& box, int width, int height,
-                   double legend) {
-    const TProyeccion& projection = *view.idc.Proyeccion();
-    TPuntoCoord low, high;
-    if (!projection.Proyeccion_a_Coords({box.left, box.bottom}, low, -1) ||
-        !projection.Proyeccion_a_Coords({box.right, box.top}, high, -1))
-        return box;
-    const TRectCoord area(low, high);
+// The area in which the pins and names of the places along a line are whole, whatever list has them.
+// `margin`: a share of its size.
+TRectCoord WithPlaces(TVisor_VarnoGPS& view, TElementoGPS& element, const TRectCoord& area, double margin,
+                      const Sheet& sheet) {
+    TRectCoord around = area;
+    around.Expandete(float(area.Tamanyo() * margin));
+    const TPuntoCoord low = around.ExtremoSW(), high = around.ExtremoNE();
     std::vector<TElementoGPS*> places;
     TVecBalizas& lists = view.Datos().Balizas();
-    for (TBalizas& list : lists) {
+    for (const TBalizas& list : lists) {
         if (!IsShown(list)) continue;
         const auto near = list.WaypointsIn(low.Lon(), low.Lat(), high.Lon(), high.Lat());
-        if (near.size() > kMostWithLabels) continue;
-        std::ranges::copy_if(near, std::back_inserter(places),
-                             [&](const TBaliza* place) { return area.Punto_Interior(place->Coord); });
+        if (near.size() <= kMostWithLabels)
+            std::ranges::copy_if(near, std::back_inserter(places), [&](const TBaliza* place) {
+                return around.Punto_Interior(place->Coord);  // not only its circle
+            });
     }
     if (!lists.Busca_Elemento_GPS(element)) places.push_back(&element);  // with places of its own
     IDC_VarnoGPS paper;
     paper.fonts_enabled = view.idc.fonts_enabled;
-    Sheet::Fitting(projection, box, width, height).Aim(paper);
-    return RoomForMarks(paper, places).Around(projection, box, 1, {width * (1 - legend), double(height)});
+    sheet.Aim(paper);
+    return RoomForMarks(paper, places)
+        .Around(paper, area, 1 / (1 + 2 * margin), ShareOfLegend(view, sheet.width));
 }
 
 bool WriteSheet(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content, const TStringNomFitx& file,
@@ -132,13 +132,15 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     if (view.Visor2DVacio() || !element.Incre_Extremos(extent) || !extent.filled ||
         !view.idc.Proyeccion()->Coords_a_Proyeccion(extent, box, -1))
         return NothingToShow(error);
+    const bool wasVisible = element.bits.visible;
+    element.bits.visible = true;
+    extent = WithPlaces(view, element, extent, kMargin,
+                        Sheet::Fitting(*view.idc.Proyeccion(), box, width, height));
+    view.idc.Proyeccion()->Coords_a_Proyeccion(extent, box, -1);
     const double size = std::max(box.Ancho(), box.Alto());
     const double margin = std::max(size * kMargin, kAroundPoint - size / 2);
     box.Inflate(margin, margin);
-    const bool wasVisible = element.bits.visible;
-    element.bits.visible = true;
     const double legend = ShareOfLegend(view, width);
-    box = WithMarks(view, element, box, width, height, legend);
     box.right += box.Ancho() * legend / (1 - legend);
     Sheet sheet = Sheet::Fitting(*view.idc.Proyeccion(), box, width, height);
     sheet.subject = &element;
