@@ -232,7 +232,7 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     const auto run = [&](int day, int end = 40) {
         std::string points;
         for (int second = 10; second < end; second++) {
-            points += "<trkpt lat='41.00" + std::to_string(second) + "' lon='2'>";
+            points += "<trkpt lat='41.00" + std::to_string(second) + (day ? "' lon='2'>" : "' lon='3'>");
             if (day)
                 points +=
                     "<time>2016-12-0" + std::to_string(day) + "T08:00:" + std::to_string(second) + "Z</time>";
