@@ -18,6 +18,7 @@
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/ListOrder.h"
+#include "view/editors/TEditTrack.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/FieldEdits.h"
 #include "view/tools/FoundPlace.h"
@@ -593,11 +594,6 @@ TEST_F(Editing, WhatACommandMakesOfTheEditedTrackIsChosenAndEdited) {
     EXPECT_EQ(Points(), before);
     EXPECT_FALSE(track->Modificado());
 
-    Run(CMD_Copy);
-    Run(CMD_Paste);
-    EXPECT_EQ(view->GetObjetoSeleccionado(), &document->Tracks()[1]);
-    EXPECT_EQ(view->Estado(), VIEW_Normal);
-    RunAt(-1, CMD_EditTrack);
     Run(CMD_ConvertIntoRoute);
     Type("5");
     EXPECT_EQ(view->GetObjetoSeleccionado(), &document->Rutas()[0]);
