@@ -363,7 +363,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
     PaintPois(dc);
-    if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature)
+    if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature && !dc.IsExportBMP())
         maps.mapIndex->Pintar_Marcos_Charts(dc, maps);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);

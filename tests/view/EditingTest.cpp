@@ -18,6 +18,7 @@
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/ListOrder.h"
+#include "view/editors/TEditTrack.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/FieldEdits.h"
 #include "view/tools/FoundPlace.h"
@@ -570,6 +571,33 @@ TEST_F(Editing, TheEditorTakesThePointThatWasChosenInAGraph) {
     RunAt(30, CMD_EditTrack);
     RunAt(10, CMD_CutLineHere);
     EXPECT_EQ(track->NumeroPuntos(), 11);
+}
+
+TEST_F(Editing, WhatACommandMakesOfTheEditedTrackIsChosenAndEdited) {
+    const auto before = Points();
+    const TEditTrack& editor = view->Tool<TEditTrack>();
+    RunAt(10, CMD_EditTrack);
+    Run(CMD_CutLineHere);
+    EXPECT_EQ(track->NumeroPuntos(), 11);
+    TVolGPS* const rest = editor.Track();
+    ASSERT_TRUE(rest && rest != track);
+    EXPECT_EQ(view->GetObjetoSeleccionado(), rest);
+    Click(Pixel(rest->puntos[20].Coord));
+    Run(CMD_CutLineHere);
+    EXPECT_EQ(rest->NumeroPuntos(), 21);
+    EXPECT_EQ(document->Tracks().Numero(), 3);
+    for (TVolGPS* const whole : {rest, track}) {
+        Run(CMD_Undo);
+        EXPECT_EQ(view->GetObjetoSeleccionado(), whole);
+        EXPECT_EQ(editor.Track(), whole);
+    }
+    EXPECT_EQ(Points(), before);
+    EXPECT_FALSE(track->Modificado());
+
+    Run(CMD_ConvertIntoRoute);
+    Type("5");
+    EXPECT_EQ(view->GetObjetoSeleccionado(), &document->Rutas()[0]);
+    EXPECT_EQ(view->Estado(), VIEW_Normal);
 }
 
 TEST_F(Editing, APlannedTrackKeepsItsSpeedWhileItIsChanged) {

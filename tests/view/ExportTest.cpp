@@ -3,12 +3,20 @@
 #include "elements/fields/Fields.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "support/Output.h"
 #include "view/export/PageLayout.h"
 #include "view/export/ViewImages.h"
 
 namespace {
+
+int OtherPixels(const TDibIG& a, const TDibIG& b) {
+    int others = 0;
+    for (int y = 0; y < std::abs(a.Height()); y++)
+        for (int x = 0; x < a.Width(); x++) others += a.GetPixel(x, y).color != b.GetPixel(x, y).color;
+    return others;
+}
 
 class Export : public WithSheet {
 protected:
@@ -70,11 +78,19 @@ TEST_F(Export, APictureForOthersIsTheSameAtNight) {
         ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 500, 400, error)) << error;
         ASSERT_TRUE(pictures[night].Lee(File("track.png"), error));
     }
-    int others = 0;
-    for (int y = 0; y < 400; y++)
-        for (int x = 0; x < 500; x++)
-            others += pictures[0].GetPixel(x, y).color != pictures[1].GetPixel(x, y).color;
-    EXPECT_EQ(others, 0);
+    EXPECT_EQ(OtherPixels(pictures[0], pictures[1]), 0);
+}
+
+TEST_F(Export, FramesOfIndexedMapsAreForTheScreen) {
+    document->Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map->nombre, false);
+    view->idc.Posiciona_Centro_y_Escala(Place(417000, 4542000), 0.05f);
+    TDibIGformat pictures[2];
+    for (const bool frames : {false, true}) {
+        Config->Mapa.Pintar_RecuadrosMapas = frames;
+        Run(CMD_ExportViewAsImage, File("view.png"));
+        ASSERT_TRUE(pictures[frames].Lee(File("view.png"), error));
+    }
+    EXPECT_EQ(OtherPixels(pictures[0], pictures[1]), 0);
 }
 
 TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
@@ -103,11 +119,7 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     // At the map's own resolution its pixels stay where they are.
     TDibIGformat original, copy;
     ASSERT_TRUE(original.Lee(File("sheet.png"), error) && copy.Lee(File("all.png"), error));
-    int others = 0;
-    for (int y = 0; y < kRows; y++)
-        for (int x = 0; x < kColumns; x++)
-            others += original.GetPixel(x, y).color != copy.GetPixel(x, y).color;
-    EXPECT_EQ(others, 0);
+    EXPECT_EQ(OtherPixels(original, copy), 0);
 
     Run(CMD_JoinMaps, File("all.rmap"));
     for (const char* name : {"all.rmap", "all.imp", "all.png.imp"}) {

@@ -252,6 +252,7 @@ void Click_Command_Edit_Paste(CommandCall& call) {
     view.ShowError(refusals);
     if (!last || !view.Verifica_Objeto(last)) return;
     if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
+    if (!(target == last) && last->IsFile()) LeaveTrackOrRoute(view);
     view.SetObjetoSeleccionado(call.made = last, last == route ? position - 1 : -1, true);
 }
 

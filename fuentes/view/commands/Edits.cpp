@@ -124,8 +124,13 @@ TElementoGPS* AddNamedFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> 
     added->TeModifique();
     view.Datos().undo.Empila(*added, TUndoEditElementoGPS::CREATES, grouped);
     view.Modificado_Objetos(false, added);
+    LeaveTrackOrRoute(view);
     view.SetObjetoSeleccionado(added, -1, true);
     return added;
+}
+
+void LeaveTrackOrRoute(TVisor_VarnoGPS& view) {
+    if (view.Estado() == VIEW_EditingTrack || view.Estado() == VIEW_EditingRoute) view.Aborta2();
 }
 
 TRectCoord SeenArea(TVisor_VarnoGPS& view) {

@@ -30,6 +30,7 @@ void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map);  // once it is op
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
 // The same under its own name, whose file it takes over.
 TElementoGPS* AddNamedFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
+void LeaveTrackOrRoute(TVisor_VarnoGPS& view);  // its editor, when a new file is selected instead
 // "walk.trk", or else "walk-2.trk" ...: neither on the disk nor open.
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted);
 TRectCoord SeenArea(TVisor_VarnoGPS& view);                   // on the map; empty without one

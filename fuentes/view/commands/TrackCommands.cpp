@@ -190,10 +190,20 @@ void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& t
     // "A track can't be cut at its first or last point."
     if (point == 0 || point == track.NumeroPuntos() - 1)
         return call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21914], true);
+    TEditTrack& editor = call.view.Tool<TEditTrack>();
+    const bool isEdited = editor.Track() == &track;
+    const CompleteEdit complete(call.view.Datos().undo, track);
     auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
     rest->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(rest), true);
+    if (!call.made || !isEdited) return;
+    // Who edits goes on with the rest, and after undo with the whole.
+    editor.Inicia(static_cast<TVolGPS&>(*call.made), -1);
+    const auto goBack = [&editor, whole = RefElemento(&track), rest = RefElemento(call.made), point] {
+        if (rest && editor.Track() == rest) editor.Inicia(static_cast<TVolGPS&>(*whole), point);
+    };
+    RememberHow(call.view, track, goBack, 0, true);
 }
 
 void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) {
