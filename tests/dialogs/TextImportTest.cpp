@@ -3,6 +3,7 @@
 #include <clocale>
 
 #include "elements/fields/Fields.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "formats/textimport/ColumnHeadings.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -101,8 +102,9 @@ TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
         std::vector<TEnumCampo> fields;
     };
     TCampos offered;
-    for (const TEnumCampo field : {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordX, CAMPO_CoordY,
-                                   CAMPO_GpsAltitude, CAMPO_HeartRate, CAMPO_WaypointName})
+    for (const TEnumCampo field :
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordX, CAMPO_CoordY, CAMPO_GpsAltitude, CAMPO_HeartRate,
+          CAMPO_WaypointName, CAMPO_WaypointDescription})
         offered.Anyade(field);
     constexpr auto kUnknown = TEnumCampo(0);
     const Case cases[] = {
@@ -130,6 +132,9 @@ TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
         {"Name,Breite,Länge,Höhe (ft),data",
          "Hütte,1,2,3,x",
          {CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX, kUnknown, kUnknown}},
+        {"Title,Name,Category,Note",
+         "Meadow,By the lake,Campsite,quiet",
+         {CAMPO_WaypointName, CAMPO_None, CAMPO_WaypointDescription, CAMPO_WaypointDescription}},
     };
     for (const Case& test : cases) {
         std::vector<std::string_view> headings, values;
@@ -356,14 +361,43 @@ TEST_F(TextImport, SeveralColumnsMakeOneText) {
         schema.fields.Anyade(field);
     DString note;
     const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
-        files.Set("t.csv", "Hans;Meier;41;2;423 11;brings a tent\n;Meier;41;2;;no phone\n"), schema, note));
-    ASSERT_TRUE(waypoints && waypoints->Numero() == 2);
-    const std::pair<const char*, const char*> texts[] = {{"Hans Meier", "423 11\nbrings a tent"},
-                                                         {"Meier", "no phone"}};
-    for (int i = 0; i < 2; i++) {
+        files.Set("t.csv",
+                  "Hans;Meier;41;2;423 11;brings a tent\n;Meier;41;2;;no phone\nB;B;41;2;twice;twice\n"),
+        schema, note));
+    const std::pair<const char*, const char*> texts[] = {
+        {"Hans Meier", "423 11\nbrings a tent"}, {"Meier", "no phone"}, {"B B", "twice"}};
+    ASSERT_TRUE(waypoints && waypoints->Numero() == std::ssize(texts));
+    for (int i = 0; i < std::ssize(texts); i++) {
         EXPECT_STREQ((*waypoints)[i].GetSubString(TBaliza::Name), texts[i].first);
         EXPECT_STREQ((*waypoints)[i].GetSubString(TBaliza::Description), texts[i].second);
     }
+}
+
+TEST_F(TextImport, ATableThatWasSavedNamesItsIcons) {
+    const TestFolder files;
+    TBalizas saved;
+    auto& waypoint = *new TBaliza;
+    waypoint.Coord.SetDegrees(2, 41);
+    waypoint.SetSubString(TBaliza::Symbol, "Lodging");
+    saved.Anyade(waypoint, -1, false);
+    TSchemaImportDataGPS schema;
+    schema.separators = ",";
+    for (const TEnumCampo field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointSymbolName})
+        schema.fields.Anyade(field);
+    TElemsIO::ChooseFields = [](TCampos& chosen, const TCampos& available) {
+        EXPECT_EQ(available.Busca(CAMPO_WaypointIcon), -1);
+        EXPECT_GE(available.Busca(CAMPO_WaypointSymbolName), 0);
+        chosen.Vacia();
+        for (const TEnumCampo field : {CAMPO_WaypointCoordinates, CAMPO_WaypointSymbolName})
+            chosen.Anyade(field);
+        return true;
+    };
+    EXPECT_TRUE(ElemsIO.ExportCsv(files / "t.csv", saved));
+    TElemsIO::ChooseFields = nullptr;
+    DString note;
+    const std::unique_ptr<TBalizas> read(ImportTxtWpt::Run(files / "t.csv", schema, note));
+    ASSERT_TRUE(read && read->Numero() == 1) << files.Lee("t.csv");
+    EXPECT_STREQ((*read)[0].GetSubString(TBaliza::Symbol), "Lodging");
 }
 
 // The first place is from cs2cs. The others follow: zones lie six degrees apart, and the halves mirror each

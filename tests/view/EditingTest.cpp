@@ -25,6 +25,7 @@
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/WaypointTools.h"
 
 namespace {
@@ -886,6 +887,9 @@ TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
         glide.Finish();
         view->Aborta();
     }
+    view->Tool<RoadRouteDraft>().route = &Made<TRuta>(CMD_NewRoute);  // its second click ends it
+    Click({kWidth - 30, 300});
+    EXPECT_FALSE(glide.Flying());
 }
 
 TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {

@@ -63,6 +63,8 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& name, TElementoGPS& e, bool ask) 
     if (available.Busca(CAMPO_WaypointCoordinates) >= 0)  // only lists show their dates
         for (const TEnumCampo field : {CAMPO_WaypointDate, CAMPO_WaypointTime})
             if (available.Busca(field) < 0) available.Anyade(field);
+    if (const int icon = available.Busca(CAMPO_WaypointIcon); icon >= 0)  // the path of a picture
+        available[icon].campo = CAMPO_WaypointSymbolName;
     TCampos chosen = UsualColumns(available);
     if (ask ? !ChooseFields : !chosen.Numero()) chosen = available;
     if (ask && ChooseFields && !ChooseFields(chosen, available)) return false;

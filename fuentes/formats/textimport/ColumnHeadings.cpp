@@ -24,7 +24,8 @@ constexpr std::string_view kDates[] = {"date",      "fecha",      "datum",      
                                            "altura", "altitud", "cota",      "height",    "hohe", "quota"},
                            kNames[] = {"name", "nombre", "title", "titulo", "nom", "nome", "label"},
                            kDescriptions[] = {"description", "desc",  "descripcion", "comment",
-                                              "comentario",  "notes", "notas",       "beschreibung"},
+                                              "comentario",  "notes", "notas",       "beschreibung",
+                                              "note",        "nota",  "category",    "categoria"},
                            kSymbols[] = {"symbol", "sym", "icon", "simbolo", "icono"},
                            kLinks[] = {"link", "url", "enlace", "web"},
                            kPulses[] = {"hr", "heart rate", "heartrate", "pulse", "pulso"},
@@ -101,6 +102,7 @@ std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_v
     // A "time" may be a date with its hour, and a "timestamp" only the hour.
     const Meaning &date = kMeanings[0], &hour = kMeanings[1];
     for (const TEnumCampo field : (ofTime && isDate ? date : ofDate && isHour ? hour : *known).fields)
-        if (offered.Busca(field) >= 0) return taken.Busca(field) < 0 ? field : CAMPO_None;
+        if (offered.Busca(field) >= 0)
+            return taken.Busca(field) < 0 || field == CAMPO_WaypointDescription ? field : CAMPO_None;
     return {};
 }

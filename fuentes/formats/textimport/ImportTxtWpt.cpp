@@ -61,8 +61,10 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text, char d
     // Of several columns, such as the first and the last name, none is lost.
     if (isText)
         if (const DString before = waypoint.GetSubString(isName ? TBaliza::Name : TBaliza::Description);
-            before.strlen())
+            before.strlen()) {
+            if (!isName && before == value.texto) return;  // a comment often repeats the description
             value.texto = DString(before) << (isName ? " " : "\n") << value.texto;
+        }
     DString error;
     waypoint.Modifica_Campo_Global2(field, value, error);
 }

@@ -485,9 +485,11 @@ void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord 
     view_.SetObjetoSeleccionado(&route, int(position), true);
     view_.RefrescaElementoGPS(&route);
     const auto* const waypoint = dynamic_cast<const TBaliza*>(model);  // `place` may be that of its name
-    view_.Tool<CameraGlide>().KeepInView(waypoint ? waypoint->Coord : place);
+    RoadRouteDraft& roads = view_.Tool<RoadRouteDraft>();
+    if (&route != roads.route)  // its destination is clicked next, where it is seen now
+        view_.Tool<CameraGlide>().KeepInView(waypoint ? waypoint->Coord : place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
-    view_.Tool<RoadRouteDraft>().Clicked(route);
+    roads.Clicked(route);
 }
 
 void ViewMouse::WithdrawRouteHints() {
