@@ -15,6 +15,7 @@ public:
         if (held_) waiting_ |= kind;
         return held_;
     }
+    bool Held() const { return held_; }
     void Hold() { held_ = true; }
     void Tell() {
         held_ = false;
@@ -27,4 +28,20 @@ private:
     TVisor_VarnoGPS& view_;
     bool held_ = false;
     int waiting_ = 0;
+};
+
+// While it lives they wait: each file that is added would make them read all that are open.
+class PanelsWait {
+public:
+    explicit PanelsWait(TVisor_VarnoGPS& view) : news_(view.Tool<PanelNews>()), tells_(!news_.Held()) {
+        news_.Hold();
+    }
+    PanelsWait(const PanelsWait&) = delete;
+    ~PanelsWait() {
+        if (tells_) news_.Tell();
+    }
+
+private:
+    PanelNews& news_;
+    const bool tells_;
 };

@@ -509,7 +509,8 @@ TEST_F(Lists, MapsAreListedAsTheyLieOnEachOther) {
     EXPECT_EQ(rows->IndexOf(*above), 1);
 }
 
-// "Weston" is a village of Bath, without streets of its own; "Norton" lies far from it.
+// "Weston" is a village of Bath, without streets of its own; "Norton" lies far from it. "E" knows all
+// streets.
 struct BathMap : CountryMap {
     explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int, DString&,
@@ -523,9 +524,9 @@ struct BathMap : CountryMap {
             }
             return 2;
         }
-        const bool street = (asked.street == "Mill Lane" || asked.street == "UK" ||
-                             (asked.street == "Old Lane" && flags & SEARCH_ByWords)) &&
-                            asked.city == "Bath";
+        const bool street = asked.city == "E" || (asked.city == "Bath" &&
+                                                  (asked.street == "Mill Lane" || asked.street == "UK" ||
+                                                   (asked.street == "Old Lane" && flags & SEARCH_ByWords)));
         if (asked.postcode == "9490" && asked.city.strlen() &&
             asked.street == "Bath") {  // whatever the town is called
             auto* other = new TGeoCode(asked);
@@ -535,7 +536,8 @@ struct BathMap : CountryMap {
         if ((asked.street == "Mill Lane" || (asked.street == "Far Lane" && flags & SEARCH_FarStreets)) &&
             !asked.city.strlen())
             return results.Anyade(new TGeoCode(asked)), 1;
-        const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
+        const std::pair<const char*, double> places[] = {
+            {"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}, {"E", 41.9}};
         for (const auto& [name, latitude] : places)
             if (asked.city == name && (street || !asked.street.strlen())) {
                 auto* place = new TGeoCode(asked);
@@ -585,7 +587,9 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
           {"Old Lane 4 9490 Bath", "UK  Bath (9490)  Old Lane  4"},
           {"Bath, UK", "UK  Bath"},
           {"Pump Room, Bath, UK", "UK  Pump Room"},
-          {"Roman Baths, Bath", ""}}) {
+          {"Roman Baths, Bath", ""},
+          {"41 N 12 E", "UK  E  41 N  12"},
+          {"41 30.98 N 1 33.9 E", ""}}) {  // a position
         FileSearch::Question question;
         question.name = typed, question.kinds = FIND_Addresses | FIND_Places;
         std::string found;

@@ -112,6 +112,8 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
         "N 41° 23' 45\" E 2° 10' 5\" 320 m",
         "41.23.45 N, 2.10.05 E",
         "N41.23.750 E002.10.083",
+        "41 23.75 2 10.0833",
+        "41 23 45, 2 10 5",
     };
     DString error;
     for (const char* t : good) {
@@ -122,16 +124,17 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
     const struct {
         const char* text;
         double lon, lat;
-    } others[] = {{"41.5N 2.1E", 2.1, 41.5},      {"N41.5 E2.1", 2.1, 41.5},
-                  {"41.5ºN 2.25ºW", -2.25, 41.5}, {"41.5, 2.1", 2.1, 41.5},
-                  {"-33.9, -70.5", -70.5, -33.9}, {"Lat 41.5S Lon 2.1W", -2.1, -41.5}};
+    } others[] = {{"41.5N 2.1E", 2.1, 41.5},          {"N41.5 E2.1", 2.1, 41.5},
+                  {"41.5ºN 2.25ºW", -2.25, 41.5},     {"41.5, 2.1", 2.1, 41.5},
+                  {"-33.9, -70.5", -70.5, -33.9},     {"-0 30 -70 15", -70.25, -0.5},
+                  {"Lat 41.5S Lon 2.1W", -2.1, -41.5}};
     for (const auto& c : others) {
         TPuntoGrados p;
         EXPECT_TRUE(p.LeeEx(c.text, error)) << c.text;
         EXPECT_TRUE(Near(p, c.lon, c.lat)) << c.text;
     }
     for (const char* t : {"41º N", "", "Calle Mayor 41, 2", "41º23'", "N E", "30'N 5'E", "41.5 30 N 2 E",
-                          "41N 42N", "410N 2E", "5"}) {
+                          "41N 42N", "410N 2E", "5", "41 23 2", "41.5 30 2.5 30", "41 75 2 10"}) {
         TPuntoGrados p(7, 8);
         EXPECT_FALSE(p.LeeEx(t, error)) << t;
         EXPECT_TRUE(Near(p, 7, 8)) << t;

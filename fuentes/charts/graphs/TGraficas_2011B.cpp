@@ -137,11 +137,11 @@ bool TGraficas_2011B::ChooseAxes() {
     return true;
 }
 
-// The time of day goes on past midnight, so that a night reads from left to right. It begins anew where a
-// receiver didn't know the date at first, or walks of different months were joined. What was recorded side by
-// side has one clock, whatever time zones the files name.
+// The time of day goes on past midnight, so that a night or a tour of months reads from left to right. It
+// begins anew where a receiver didn't know the date at first, which makes it many years. What was recorded
+// side by side has one clock, whatever time zones the files name.
 double TGraficas_2011B::OnTimeAxis(double utc, Source& source) const {
-    constexpr double kLongestTour = 30 * kDay;
+    constexpr double kLongestTour = 5 * 365 * kDay;
     if (!std::isfinite(utc)) return utc;
     if (!source.start) {
         const auto isOfSameNight = [=](const Source& other) {

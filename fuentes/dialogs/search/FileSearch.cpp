@@ -522,6 +522,14 @@ DString OnOneLine(const DString& text) {
     return DString(line.c_str());
 }
 
+// Its N and E would begin the names of streets. Whole degrees are rather a house in a town of numbered
+// streets, "150 W 50 N".
+bool IsExactPosition(const DString& text) {
+    TPuntoGrados place;
+    DString ignored;
+    return place.LeeEx(text, ignored) && (place.x != std::trunc(place.x) || place.y != std::trunc(place.y));
+}
+
 // Behind the wait window.
 void RunJob(std::function<void(TMonitorProc*)> job) {
     DString error;
@@ -549,6 +557,7 @@ void PutPlaceFirst(const SoughtName& sought, std::vector<FoundItem>& found) {
 std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& asked) {
     Question question = asked;
     question.name = OnOneLine(asked.name);
+    if (IsExactPosition(asked.name)) question.kinds &= ~(FIND_Addresses | FIND_Places);
     std::vector<FoundItem> found = Collect(document, question);
     Measure(document, question.point, found);
     if (question.radius >= 0)

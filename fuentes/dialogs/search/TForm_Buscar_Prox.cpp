@@ -18,6 +18,7 @@
 #include "frames/ImageLists.h"
 #include "frames/TFrame_PreVisualizacion.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "geo/positions/TPuntoUTM.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
@@ -64,6 +65,14 @@ DString FolderText(const FoundItem& item) {  // that of the user, which all have
     DString folder = item.file.npath();
     if (folder.View().starts_with(home)) folder = DString("~/") << folder.SubString(int(home.size()));
     return folder;
+}
+
+// As coordinates are written in the program and elsewhere: also "31T x=382247 y=4715507".
+bool IsPosition(const DString& text) {
+    DString error;
+    const TPalabrasStr utm(text, " \txy=", 4);
+    return TPuntoGrados().LeeEx(text, error) ||
+           (utm.Numero == 3 && TPuntoUTM().Lee_X_Y(utm[1], utm[2], utm[0], error));
 }
 
 const FoundItem& ItemOf(const TListItem* line) { return *static_cast<const FoundItem*>(line->Data); }
@@ -200,10 +209,8 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         if (&item == chosen) chosenLine = line;
     }
     const DString typed = EditSearchName->Text;
-    DString error;
-    const bool isPosition = TPuntoGrados().LeeEx(typed, error);
     // "Nothing was found. For coordinates choose...", "Nothing was found in the files..."
-    const char* const nothing = PtrIdiomaDef->DudazUZI[isPosition ? 21616 : 21612];
+    const char* const nothing = PtrIdiomaDef->DudazUZI[IsPosition(typed) ? 21616 : 21612];
     GetVCL_control<TLabel>("LabelFound")->Caption =
         results_.empty() ? DString(nothing)
                          : DString().Dsprintf(PtrIdiomaDef->DudazUZI[21614],  // "Found: %d"

@@ -211,7 +211,7 @@ bool TPuntoGrados::Lee_X_Y_APRS(const char* text) {
 }
 
 // Forms that people paste: 41.5N 2.1E, N41.5 E2.1, 41°23'45"N 2°10'5"E, 41 23 45 N 2 10 5 E,
-// and two plain numbers, latitude first: 41.5, 2.1.
+// and plain numbers, latitude first: 41.5, 2.1 or 41 23.75 2 10.083.
 bool TPuntoGrados::LeeEx(const DString& text, DString&) {
     const DString t = PlainSigns(text);
     std::vector<Numero> groups[3];  // the numbers of each coordinate, then what follows them
@@ -260,9 +260,10 @@ bool TPuntoGrados::LeeEx(const DString& text, DString&) {
         lat = a_lat ? *a : *b, lon = a_lat ? *b : *a;
     } else {
         const auto& g = groups[0];
-        if (numLetters || words || g.size() != 2 || g[0].unit.value_or(0) || g[1].unit.value_or(0))
-            return false;
-        lat = g[0].value, lon = g[1].value;
+        const auto middle = g.begin() + std::ptrdiff_t(g.size() / 2);
+        const auto a = Sum({g.begin(), middle}, false), b = Sum({middle, g.end()}, false);
+        if (numLetters || words || g.size() % 2 || !a || !b) return false;
+        lat = std::copysign(*a, g[0].value), lon = std::copysign(*b, middle->value);
     }
     if (!TPuntoGrados(lon, lat).Verifica_NoAberrante()) return false;
     x = lon, y = lat;

@@ -10,6 +10,7 @@
 #include "formats/textimport/TextTable.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/PanelNews.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 
@@ -133,6 +134,7 @@ void ImportTables(const TableImport& kind, CommandCall& call) {
         !AskSchema(kind, files[0], SeenArea(call.view), schema))
         return;
 
+    const PanelsWait untilAllAreAdded(call.view);
     for (const TStringNomFitx& file : files) {
         DString error;
         std::unique_ptr<TElementoGPS> read = (TRelojTierra(), kind.read(file, schema, error));

@@ -21,6 +21,7 @@
 #include "tracks/editing/TrackTools.h"
 #include "tracks/fields/FieldTexts.h"
 #include "view/Messages.h"
+#include "view/PanelNews.h"
 #include "view/PendingDialogs.h"
 #include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
@@ -221,6 +222,7 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
                     MB_Information);
         return;
     }
+    const PanelsWait untilAllAreAdded(view);
     bool grouped = false;
     for (auto& piece : owned) {
         piece->Set_Color_Aleatorio();

@@ -320,6 +320,10 @@ TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     after.TeModifique();
     chart.Reload();
     for (const int i : {0, 1}) EXPECT_EQ(chart[1].x2[i], kDay + 110);
+    after.puntos[199].Temps += 100 * kDay;  // a long tour goes on
+    after.TeModifique();
+    chart.Reload();
+    EXPECT_EQ(chart[1].x2[199], 101 * kDay + 2090);
 }
 
 TEST_F(Graphs, TheGroundIsShadedWhereAnOpenModelTellsItAndNowhereElse) {

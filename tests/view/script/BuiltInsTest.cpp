@@ -3,6 +3,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "geo/positions/Distances.h"
 #include "support/Output.h"
+#include "view/PanelNews.h"
 #include "view/script/WithScripts.h"
 
 namespace {
@@ -67,7 +68,7 @@ TEST_F(BuiltIns, WaypointsAreMadeInTheScriptsDatum) {
     EXPECT_EQ(view->Busca_Objeto_en(Pixel(*file.ElemN(1)->CoordPtr(-1)), part), file.ElemN(1));
 }
 
-TEST_F(BuiltIns, PanelsHearAtOnceOfAllThatAScriptOpens) {
+TEST_F(BuiltIns, PanelsHearAtOnceOfAllThatAScriptOrCommandOpens) {
     int news = 0;
     view->Window().onDatosModif = [&](TElementoGPS*, EFlgaDatosModificados) { news++; };
     const auto newsOf = [&](const std::string& script) {
@@ -81,6 +82,13 @@ TEST_F(BuiltIns, PanelsHearAtOnceOfAllThatAScriptOpens) {
     EXPECT_LE(once, 2);
     EXPECT_GT(newsOf(many + "VarnoGPS.Exec(" + std::to_string(CMD_ShowAllData) + ");" + many), once)
         << "a command may be for a panel";
+    news = 0;
+    {
+        const PanelsWait command(*view), within(*view);
+        for (int i = 0; i < 10; i++) view->Datos_Modificados(nullptr);
+        EXPECT_EQ(news, 0);
+    }
+    EXPECT_EQ(news, 1);
 }
 
 TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
