@@ -571,7 +571,7 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
           {"Pump Room Bath", "UK  Pump Room"},
           {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
           {"Pump Room, Ely", ""},
-          {"Gas Station, Bath", "UK  fuel"},
+          {"Gas Stations, Bath", "UK  fuel"},
           {"Café Room, Bath", "UK  Café Room"},
           {"Café Room, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4UK  Café Room"},
           {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
