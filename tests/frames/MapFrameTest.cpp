@@ -11,6 +11,7 @@
 #include "frames/map/TForm_Vista_Total.h"
 #include "frames/map/TFrame_Transparencia.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/toolbars/TFrame_Combo_Escala.h"
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
 #include "geo/positions/Distances.h"
@@ -21,6 +22,7 @@
 #include "vcl/dialogs/FileDialog.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/ViewPainter.h"
+#include "view/WindowCallbacks.h"
 #include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
@@ -387,6 +389,21 @@ TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {
 
     view->Elimina_Objeto(sheet);
     EXPECT_TRUE(WaitUntil([&] { return !panels->Find<TCFrame_Transparencia>(); }));
+}
+
+TEST_F(MapFrame, ThePropertiesOfTheSelectionComeBackAfterThoseOfATool) {
+    TElementoGPS& track = OpenTrack();
+    auto* const properties = new TCFrame_Propiedades;
+    properties->Init(view->GetObjetoSeleccionado(), view.get(), false);
+    panels->Muestra_Frame(properties, CMD_Properties);
+    view->Window().onMuestraProps = [&](TElementoGPS* e, bool, int) { return properties->ReInit(e), true; };
+    view->Ejecuta_Comanda_ObjD(CMD_Measure);
+    EXPECT_NE(properties->elemento, &track);
+    view->Ejecuta_Comanda_ObjD(CMD_Measure);
+    EXPECT_EQ(properties->elemento, &track);
+    view->Elimina_Objeto(track, false, false);
+    view->Tool<Removals>().Finish();
+    EXPECT_EQ(properties->elemento, nullptr);
 }
 
 TEST_F(MapFrame, AListTakesTheWebPageOnlyWhileItIsWorkedIn) {

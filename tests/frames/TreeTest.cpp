@@ -95,6 +95,28 @@ TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
     EXPECT_EQ(Rows().size(), 504u);  // 500 of them, and a line that stands for the others
 }
 
+TEST_F(DataTree, KeysGoOnBesideWhatWasRemoved) {
+    for (const char* name : {"d.trk", "e.trk"}) all->Nuevo(name).fichero = true;
+    datos->Modificado_Objetos(false, nullptr);
+    const auto remove = [&](int first, int count) {
+        for (; count > 0; count--) all->hijos.Elimina(first);
+        datos->Modificado_Objetos(false, nullptr);
+        EXPECT_TRUE(Tree().Selection().empty());
+        return std::string(Tree().Focused() ? Tree().Focused()->iGetText().c_str() : "nowhere");
+    };
+    ClickOn(Child(1));
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_DOWN, wxMOD_SHIFT);
+    Wait();
+    EXPECT_EQ(remove(1, 2), "d.trk");
+    keyboard.Char(WXK_DOWN);
+    Wait();
+    EXPECT_EQ(datos->selected, &Child(2));
+    EXPECT_EQ(remove(2, 1), "d.trk");
+    EXPECT_EQ(remove(0, 1), "d.trk");  // another one
+    EXPECT_EQ(remove(0, 1), all->nombre.c_str());
+}
+
 TEST_F(DataTree, AWaypointWithoutANameIsKnownByItsDescriptionOrNumber) {
     TBalizas list;
     for (const char* description : {"Turn left", ""})

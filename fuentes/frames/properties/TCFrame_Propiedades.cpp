@@ -102,9 +102,13 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
               e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
     const auto* measured = dynamic_cast<const TLineaMedicionDistancia*>(e);
-    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero()) ||
+    const bool gone = !e || (removable && !e->padre) || (several && !several->elems.Numero()) ||
                       (measured && measured->state == TLineaMedicionDistancia::Idle);
-    ReInit(gone && !own_ ? nullptr : elemento);
+    if (!gone || own_) return ReInit(elemento);
+    ReInit(nullptr);
+    // A tool or a command may have shown it while something else was selected, and still is.
+    if (TElementoGPS* const selected = visor ? visor->GetObjetoSeleccionado() : nullptr)
+        Set_Seleccionado(*selected, -1);
 }
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {

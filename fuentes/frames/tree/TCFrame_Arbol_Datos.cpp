@@ -1,6 +1,7 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 
 #include <sstream>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/Meanwhile.h"
@@ -225,14 +226,41 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
     tree.animations = animations;
 }
 
+// What may have the keyboard's place: what has it now, or is nearest to it, or lies around it. Some of it may
+// be deleted, and is only compared.
+static std::vector<const TElementoGPS*> PlacesNear(const TTreeNodeAdv* n) {
+    std::vector<const TElementoGPS*> places;
+    for (; n; n = n->iGetParent()) {
+        places.push_back(n->iGetData());
+        if (!n->iGetParent()) break;
+        const auto& siblings = n->iGetParent()->ChildNodes();
+        const size_t here = size_t(n->Indice());
+        for (size_t i = here + 1; i < siblings.size(); i++) places.push_back(siblings[i]->iGetData());
+        for (size_t i = here; i-- > 0;) places.push_back(siblings[i]->iGetData());
+    }
+    return places;
+}
+
 void TCFrame_Arbol_Datos::KeepSelection(const std::function<void()>& change) {
+    TTreeViewAdv& tree = frame->tree;
     std::vector<RefElemento> chosen;
-    for (const TTreeNodeAdv* n : frame->tree.Selection()) chosen.emplace_back(n->iGetData());
+    for (const TTreeNodeAdv* n : tree.Selection()) chosen.emplace_back(n->iGetData());
+    const std::vector<const TElementoGPS*> places = PlacesNear(tree.Focused());
     change();
-    if (frame->tree.Selection().size() == chosen.size()) return;
-    bool first = true;
-    for (const RefElemento& e : chosen)
-        if (TTreeNodeAdv* n = Busca_Nodo(e)) frame->tree.iSetSelected(n, false, !std::exchange(first, false));
+    if (tree.Selection().size() != chosen.size()) {
+        bool first = true;
+        for (const RefElemento& e : chosen)
+            if (TTreeNodeAdv* n = Busca_Nodo(e)) tree.iSetSelected(n, false, !std::exchange(first, false));
+    }
+    if (tree.Focused() || places.empty()) return;
+    std::unordered_map<const TElementoGPS*, TTreeNodeAdv*> listed;
+    const std::function<void(TTreeNodeAdv&)> note = [&](TTreeNodeAdv& n) {
+        if (n.iGetData()) listed.emplace(n.iGetData(), &n);
+        for (const auto& child : n.ChildNodes()) note(*child);
+    };
+    for (const auto& root : tree.Roots()) note(*root);
+    const auto nearest = std::ranges::find_if(places, [&](const auto* e) { return listed.contains(e); });
+    if (nearest != places.end()) tree.Focus(*listed[*nearest]);
 }
 
 // Elements whose children are still the same only get their new texts.

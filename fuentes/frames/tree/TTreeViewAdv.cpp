@@ -153,6 +153,11 @@ void TTreeViewAdv::iSetSelected(TTreeNodeAdv* n, bool tell, bool add) {
     if (tell) TellAbout(eOnChange, n);
 }
 
+void TTreeViewAdv::Focus(TTreeNodeAdv& n) {
+    focused_ = anchor_ = &n;
+    Invalidate();
+}
+
 void TTreeViewAdv::SelectAll(std::vector<TTreeNodeAdv*> nodes) {
     selection_ = std::move(nodes);
     focused_ = anchor_ = selection_.empty() ? nullptr : selection_.front();

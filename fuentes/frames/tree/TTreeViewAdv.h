@@ -99,7 +99,8 @@ public:
     bool Selected(const TTreeNodeAdv* n) const;
     void iSetSelected(TTreeNodeAdv* n, bool tell, bool add = false);  // and shows it; null: none
     void SelectAll(std::vector<TTreeNodeAdv*> nodes);                 // these and no others; tells nobody
-    TTreeNodeAdv* Focused() const { return focused_; }
+    TTreeNodeAdv* Focused() const { return focused_; }                // where keys go on from
+    void Focus(TTreeNodeAdv& n);                                      // without selecting it
     void Reveal(TTreeNodeAdv* n);  // opens what is above it, and scrolls there
 
     TTreeNodeAdv* iGetTopItemA();  // the first row in sight

@@ -154,13 +154,16 @@ TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
         TVolGPS* run = &tracks[i];
         int open = 0;
         while (open < firstReceived && !IsSameRun(tracks[open], *run)) open++;
-        std::unique_ptr<TVolGPS> kept;
-        if (open == firstReceived) kept = ReadKeptRun(*run, files);
-        const bool isKept = kept || open < firstReceived;
+        bool isKept = open < firstReceived;
+        if (std::unique_ptr<TVolGPS> kept = isKept ? nullptr : ReadKeptRun(*run, files)) {
+            tracks.Anyade_Trk(*kept.release(),
+                              firstReceived++);  // open from now on: a device may have it twice
+            i++;
+            isKept = true;
+        }
         if (isKept) {
             tracks.list.Elimina(i--);
-            run = kept ? kept.get() : &tracks[open];
-            if (kept) tracks.Anyade_Trk(*kept.release(), ++i);
+            run = &tracks[open];
         }
         TVolGPS*& latest = isKept ? latestKept : latestNew;
         if (!latest || latest->Hora__Salida() < run->Hora__Salida()) latest = run;

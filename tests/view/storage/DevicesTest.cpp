@@ -273,7 +273,10 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     EXPECT_EQ(receive(), "u");
     ASSERT_TRUE(tracks[0].GravateComo((std::string(Config->GetDirVuelos()) + "plan.trk").c_str(), error));
     tracks.Vacia();
+    const std::filesystem::path folder = volumes / "GARMIN/GPX";
+    std::filesystem::copy_file(folder / "run0.gpx", folder / "copy.gpx");
     EXPECT_EQ(receive(), "s");
+    std::filesystem::remove(folder / "copy.gpx");
     run(0, 39);
     EXPECT_EQ(receive(), "su") << "another plan";
 }
