@@ -319,9 +319,9 @@ TEST_F(Properties, EditsTextsInPlace) {
     Wait(100);
     ClickRow(Row(CAMPO_TrackGroupGeneral).rowRect);  // opens it
     ClickRow(Row(CAMPO_TrackTitle).rowRect);
-    Keys("noon");
-    EXPECT_THAT(messages, testing::IsEmpty());  // a question would take the letters for its answer
-    Keys("\n");
+    Keys("n");
+    EXPECT_EQ(messages.size(), 1u);  // before there is a text that No would throw away
+    Keys("oon\n");
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_STREQ(flight.nombre_corto, "noon");
     flight.registro_g = "GABC";

@@ -1,9 +1,11 @@
 #include <gtk/gtk.h>
+#include <wx/msgdlg.h>
 #include <wx/textctrl.h>
 
 #include "support/WithWindows.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/toolkit/TopWindows.h"
 
 class TForm_Greeting : public TForm {
 public:
@@ -113,6 +115,19 @@ TEST_F(WithWindows, EnterPressesTheOkButton) {
         wxUIActionSimulator().Char(WXK_RETURN);
     });
     EXPECT_EQ(form.ShowModal(), 1);
+}
+
+TEST_F(WithWindows, WhoIsTypingAnswersNoQuestion) {
+    KeepTypingFromAnswering();
+    constexpr int kPause = 600;  // ms
+    wxMessageDialog question(nullptr, "Change it?", "Question", wxYES_NO | wxNO_DEFAULT);
+    bool paused = false;
+    Later([&] {
+        for (const int key : {int('a'), int(WXK_SPACE), int(WXK_RETURN)}) wxUIActionSimulator().Char(key);
+        Later([&] { paused = true, wxUIActionSimulator().Char(WXK_RETURN); }, kPause);
+    });
+    EXPECT_EQ(question.ShowModal(), wxID_NO);
+    EXPECT_TRUE(paused);
 }
 
 TEST_F(WithWindows, AFormBelongsToTheOneThatOpensIt) {

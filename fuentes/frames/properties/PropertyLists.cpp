@@ -83,7 +83,7 @@ void TPropertyEditorZKV::Lee_Edit_Combo() {
     const int chosen = combo_->FindString(combo_->GetValue(), true);
     if (chosen < 0 && combo_->IsShown()) return;  // it is still being typed
     const DString name = values_.Existe(chosen) ? values_[chosen].texto : DString(combo_->GetValue());
-    if (std::exchange(previousText_, name) == name || !MayWriteTyped()) return;
+    if (std::exchange(previousText_, name) == name) return;
     TValCampo val(0, name, nullptr);
     Modifica_Campo_Global2(val, true);
     const TPuntoCoord start = StartOf(element_);

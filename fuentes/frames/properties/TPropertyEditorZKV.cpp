@@ -252,11 +252,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DStri
 bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo field, TControl& parent,
                                   TVisor_VarnoGPS* view, int key) {
     ControlExit();
-    // Who is typing would answer a question unseen: it waits until he has done.
-    const bool types = e && key && !HasList(*e, field) && e->Campo_Global_Editable(field);
-    asksForSignature_ = types && !AreReadOnly(SignedFiles(*e, field));
-    if (!asksForSignature_ && !Verifica_Elem_Modificable(e, field)) return false;
-    if (!HasEditor(*e, field)) return false;
+    if (!Verifica_Elem_Modificable(e, field) || !HasEditor(*e, field)) return false;
     view_ = view;
     parent_ = &parent;
     element_ = e;
@@ -548,19 +544,10 @@ static DString WithoutLastLines(DString text) {
     return text;
 }
 
-bool TPropertyEditorZKV::MayWriteTyped() {
-    if (!asksForSignature_ || !element_) return true;
-    const auto files = SignedFiles(*element_, field_);
-    if (!files.empty() && !AskToLoseSignature(files)) return false;
-    asksForSignature_ = false;
-    return true;
-}
-
 void TPropertyEditorZKV::ReadText() {
     const DString text(memo_->GetValue());
     refused_ = {};
     if (WithoutLastLines(text) == WithoutLastLines(previousText_)) return;
-    if (!MayWriteTyped()) return;
     refused_ = {element_, field_, text};
     if (RefusesNumber(text)) return;
     TValCampo val = TypedNumber(text, field_, magnitude_);

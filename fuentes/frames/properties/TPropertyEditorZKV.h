@@ -81,7 +81,6 @@ private:
     void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
     bool RefusesNumber(const DString& text);
-    bool MayWriteTyped();
     void ReadText();
     void ReadDate();
 
@@ -117,7 +116,6 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
-    bool asksForSignature_ = false;  // before the text that is being typed is written
     struct {
         RefElemento element;
         TEnumCampo field{};

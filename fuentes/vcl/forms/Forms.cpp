@@ -283,6 +283,7 @@ void TApplication::SetMainFormWX(wxWindow* main) {
 
 void InitVcl() {
     IgnoreKeysOfUnseenFields();
+    KeepTypingFromAnswering();
     TProcesosLentosCB::Publish = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
     TRelojTierra::BusyCursor = [](bool busy) {
         if (!wxIsMainThread()) return;

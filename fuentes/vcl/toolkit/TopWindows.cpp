@@ -23,6 +23,25 @@ void IgnoreKeysOfUnseenFields() {
     G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
+void KeepTypingFromAnswering() {
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS  // see above
+        gtk_key_snooper_install(
+            [](GtkWidget* target, GdkEventKey* key, gpointer) -> gint {
+                constexpr guint32 kPauseMs = 400;
+                static guint32 lastLetter = 0;
+                const gunichar sign = gdk_keyval_to_unicode(key->keyval);
+                const bool writes = g_unichar_isprint(sign) || key->keyval == GDK_KEY_Return;
+                if (key->type != GDK_KEY_PRESS || !writes || key->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+                    return false;
+                const bool goesOn = key->time - lastLetter < kPauseMs;
+                const bool ignored = goesOn && GTK_IS_MESSAGE_DIALOG(gtk_widget_get_toplevel(target));
+                if (ignored || g_unichar_isgraph(sign)) lastLetter = key->time;
+                return ignored;
+            },
+            nullptr);
+    G_GNUC_END_IGNORE_DEPRECATIONS
+}
+
 void PassKeysOn(wxWindow& control) {
     if (control.HasFocus()) {
         control.Navigate();

@@ -12,6 +12,10 @@ void RealizeAtFullSize(wxWindow& window);
 // the toolkit would swallow them and complain.
 void IgnoreKeysOfUnseenFields();
 
+// Who is typing when a question comes up would answer it unseen: it takes no letter, blank or Return until he
+// pauses.
+void KeepTypingFromAnswering();
+
 // Before a control is switched off: if its window would give it the keys, now or once it is in front again,
 // another one gets them.
 void PassKeysOn(wxWindow& control);
