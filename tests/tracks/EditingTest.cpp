@@ -372,6 +372,14 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     run.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_EQ(run.puntos.Numero(), 300);
 
+    TVolGPS forgotten;  // a ride, and an hour behind it in which the fixes stray by up to 20 m
+    for (int i = 0; i < 1400; i++)
+        forgotten.puntos.Anyade(
+            Point(At(i < 200 ? 0 : std::abs(2 * i % 40 - 20), 18 * std::min(i, 200)), 3 * i));
+    forgotten.Recalculate();
+    forgotten.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_NEAR(forgotten.NumeroPuntos(), 201, 2);
+
     TVolGPS timeless;
     for (int i = 0; i < 20; i++) timeless.puntos.Anyade(Point(At(0, 50 * i), 0));
     timeless.Recalculate();

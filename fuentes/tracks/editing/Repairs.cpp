@@ -90,23 +90,27 @@ bool IsStray(const PointBlock& points, int i) {
            std::min(there, leap(points[i], after)) > kFarther * Distancia(before.Coord, after.Coord);
 }
 
+constexpr double kStray = 25;  // metres by which the fixes of a receiver at rest may differ
+
 // What counts as a stop at that end, as a share of what does for a glider: a walker is never faster than one
 // who waits for the wind, and who cycles later may swim first. Half of the way there was done at the speed
-// that tells.
+// that tells. Only what leads farther than fixes stray is a way: in hours at rest they add up to kilometres.
 double ScaleOfStops(const PointBlock& points, int start, int step) {
     constexpr double kGlider = 20 / 3.6, kLeast = 0.1, kEnoughWay = 2000;
     std::vector<std::pair<double, double>> steps;  // speed, length
     double whole = 0;
-    for (int i = start + step; points.Existe(i) && whole < kEnoughWay; i += step) {
-        const double seconds = std::abs(points[i].Temps - points[i - step].Temps),
-                     metres = Distancia(points[i - step].Coord, points[i].Coord);
-        const bool is_way = seconds > 0 && metres > seconds * kGlider * kLeast;
-        if (!is_way || !points[std::max(i, i - step)].Estado.joined) continue;
+    for (int i = start + step, from = start; points.Existe(i) && whole < kEnoughWay; i += step) {
+        const double seconds = std::abs(points[i].Temps - points[from].Temps),
+                     metres = Distancia(points[from].Coord, points[i].Coord);
+        const bool joined = points[std::max(i, i - step)].Estado.joined;
+        if (joined && metres >= 0 && metres < kStray) continue;
+        from = i;
+        if (!joined || seconds <= 0 || metres <= seconds * kGlider * kLeast) continue;
         steps.emplace_back(metres / seconds, metres);
         whole += metres;
     }
     std::ranges::sort(steps);
-    double done = 0, speed = kGlider;
+    double done = 0, speed = 0;
     for (const auto& [own, metres] : steps)
         if ((done += metres) >= whole / 2) {
             speed = own;
@@ -117,7 +121,6 @@ double ScaleOfStops(const PointBlock& points, int start, int step) {
 
 // Whether a way begins there: it gets farther than a receiver's fixes stray, and faster than who is at rest.
 bool SetsOut(const PointBlock& points, int start, int step, double scale) {
-    constexpr double kStray = 25;
     const double farthest = kStray * scale, speed = kWalking * scale;
     for (int i = start + step; points.Existe(i); i += step) {
         const double at_rest = std::abs(points[i].Temps - points[start].Temps) * speed;
