@@ -49,7 +49,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
     : empty_(std::make_unique<TElementoGPSvacio>()), loaded_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
-    ShowsArchived = ShowsArchivedFiles;
+    ShownArchive = ArchiveShownBy;
     SaveDialogOf = DialogForSaving;
     OpenElementOf = [this](const TStringNomFitx& file) { return Busca_Elemento_GPS_nom(file); };
     LinksBeside::Relocate = RelocateLinks;
