@@ -432,6 +432,8 @@ TEST_F(Savers, ProposeAnotherNameForWhatWasReadOfADamagedFile) {
                     testing::ElementsAre(tellsOfRest, testing::HasSubstr("Replace it?"), tellsOfRest));
         const std::string free = std::string(file.nom_fitx_sinext()) + "-2." + file.extension().c_str();
         EXPECT_THAT(proposed, testing::ElementsAre(free, free));
+        auto* const recorded = dynamic_cast<TVolGPS*>(e);
+        EXPECT_TRUE(!recorded || recorded->GravateAppendReduciendo(error, 100)) << error.c_str();
         EXPECT_EQ(Lee(file.c_str()), bytes);
         e->TeGuarde();
     }
