@@ -202,7 +202,7 @@ TEST_F(Editing, PressureAltitudesArriveBesideItsOwn) {
     for (TPuntVol& point : belt.puntos) point.SetHRMPulso(150);
     belt.puntos.Elimina(0);
     track.Importa_Alturas_De(belt, false);
-    EXPECT_EQ(track.puntos[2].GetHRMPulso(), 150);
+    for (const int i : {1, 2, 3}) EXPECT_EQ(track.puntos[i].GetHRMPulso(), 150);
     for (const int i : {0, 4}) EXPECT_FALSE(track.puntos[i].TieneHRMPulso());
 }
 

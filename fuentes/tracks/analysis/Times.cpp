@@ -285,6 +285,7 @@ bool TVolGPS::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
     data.interpolated = position > 0;
     if (!data.interpolated) {
         FillAtStart(*this, data);
+        Moment(*this, puntos.TimeAt(0), 0, 1).FillReadings(data);
         return true;
     }
 
