@@ -431,11 +431,11 @@ std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name
     if (how & SEARCH_ByWords && (query.poi_name = KindOnMaps(name)).strlen())
         std::ranges::move(AddressesLike(document, query, how), std::back_inserter(places));
     const std::string_view typed = name.View();
-    for (const std::string_view plural : {"s", "es"})  // maps call a kind "doctor"
-        if (how & SEARCH_ByWords && places.empty() && typed.size() > plural.size() &&
-            typed.ends_with(plural)) {
-            const std::string one(typed.substr(0, typed.size() - plural.size()));
-            places = PlacesNamed(document, one.c_str(), point, how);
+    // Maps call a kind "doctor" or "pharmacy".
+    for (const auto& [plural, one] : {std::pair("ies", "y"), {"s", ""}, {"es", ""}})
+        if (how & SEARCH_ByWords && places.empty() && typed.ends_with(plural) && typed != plural) {
+            std::string kind(typed.substr(0, typed.rfind(plural)));
+            places = PlacesNamed(document, (kind += one).c_str(), point, how);
         }
     if (point.Rellenado())
         std::ranges::stable_sort(places, {},
