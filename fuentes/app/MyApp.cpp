@@ -239,7 +239,8 @@ bool MyApp::OnInit() {
     });
     delete wxLog::SetActiveTarget(new ToolkitLog);
     setlocale(LC_NUMERIC, "C");
-    setlocale(LC_TIME, "");  // for the dates in file dialogs
+    setlocale(LC_TIME, "");     // for the dates in file dialogs
+    setlocale(LC_COLLATE, "");  // ... and the order of their names
     TCodePageHelper::SetCountry(setlocale(LC_CTYPE, ""));
     setlocale(LC_CTYPE, "C.UTF-8");  // else the toolkit has no names for months beyond ASCII
     SetAppName("VarnoGPSPerdo");

@@ -11,6 +11,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/archives/Zip.h"
 #include "files/folders/SafePaths.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
 #include "formats/gpx/XmlSink.h"
@@ -90,7 +91,7 @@ ETipoArchivo DialogForSaving(TElementoGPS& e) {
                : TA_MapasConvertir;
 }
 
-DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
+static DString LossesByKind(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
     switch (e.Tipo()) {
         case OBJ_Track:
             return LostInTrackFile(static_cast<TVolGPS&>(e), file);
@@ -110,7 +111,15 @@ DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* option
     }
 }
 
-bool ShowsArchivedFiles(TElementoGPS& e) {
+DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
+    DString lost = LossesByKind(e, file, options);
+    const char* const unread = PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
+    if (file == e.nombre && FileStamps::HasUnread(file) && lost.strstr(unread) < 0)
+        lost.AddCommaSical(", "), lost << unread;
+    return lost;
+}
+
+TStringNomFitx ArchiveShownBy(TElementoGPS& e) {
     for (TElementoGPS* one : OneByOne(e)) {
         const TElementoGPS* const file = one->GetPersistentElem();
         VectorS<DString> entries;
@@ -119,10 +128,10 @@ bool ShowsArchivedFiles(TElementoGPS& e) {
         for (const DString& entry : entries) names.insert(entry.View());
         if (const auto* const track = dynamic_cast<const TVolGPS*>(one);
             track && QuotesOneOf(names, track->comentarios))
-            return true;
+            return file->nombre;
         if (const auto* const list = dynamic_cast<const TBalizasBase*>(one))
             for (const TBaliza& waypoint : *list)
-                if (QuotesOneOf(names, waypoint.GetSubString(TBaliza::Description))) return true;
+                if (QuotesOneOf(names, waypoint.GetSubString(TBaliza::Description))) return file->nombre;
     }
-    return false;
+    return {};
 }

@@ -6,4 +6,4 @@ class TElementoGPS;
 // Of any kind of element: see elements/filetypes/Losses.h.
 ETipoArchivo DialogForSaving(TElementoGPS& e);
 DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options);
-bool ShowsArchivedFiles(TElementoGPS& e);
+TStringNomFitx ArchiveShownBy(TElementoGPS& e);

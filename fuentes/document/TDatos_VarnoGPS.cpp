@@ -49,7 +49,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* parent)
     : empty_(std::make_unique<TElementoGPSvacio>()), loaded_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
-    ShowsArchived = ShowsArchivedFiles;
+    ShownArchive = ArchiveShownBy;
     SaveDialogOf = DialogForSaving;
     OpenElementOf = [this](const TStringNomFitx& file) { return Busca_Elemento_GPS_nom(file); };
     LinksBeside::Relocate = RelocateLinks;
@@ -216,7 +216,7 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* name) {
             (e->Modificado() || (lineOrList && (!holdsItsName || FileStamps::ChangedElsewhere(old))));
         std::optional<NameOfNewFile> renamed;
         if (lineOrList) renamed.emplace(*lineOrList, fresh);
-        if (!converts && (keepsFile || LostInFile(*e, old).strlen() > 0)) {
+        if (!converts && (keepsFile || LostInFile(*e, old).strlen() > 0 || ArchiveShownBy(*e).strlen() > 0)) {
             const DString stamp = FileStamps::Note(old);
             const ReplacedElement replaced(fresh, *e);
             ok = TFitxUtils::Move_File(old, fresh);

@@ -288,7 +288,7 @@ bool WriteAnew(TVolGPS& track, DString& error) {
 }
 
 // Somebody else has changed its file, as another copy of the program that records into it, or that of another
-// trip has come back with its stick.
+// trip has come back with its stick. Or it is damaged, and holds more.
 bool RecordBeside(TVolGPS& track, int keep, DString& error) {
     constexpr int kWarningChangedElsewhere = 17002;
     const TStringNomFitx theirs = track.nombre;
@@ -300,9 +300,10 @@ bool RecordBeside(TVolGPS& track, int keep, DString& error) {
     track.nombre = own;
     track.firma_en_curso = nullptr;
     MarkWritten(track);
-    // "%s has been changed by somebody else. What..."
-    const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
-                                            own.nom_fitx_ext().c_str());
+    // "%s is damaged, and stays as it is. What...", "%s has been changed by somebody else. What..."
+    const char* const format = PtrIdiomaDef->DudazUZI[FileStamps::HasUnread(theirs) ? 20813 : 20811];
+    const DString text =
+        DString().Dsprintf(format, theirs.nom_fitx_ext().c_str(), own.nom_fitx_ext().c_str());
     Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);
     return track.GravateAppendReduciendo(error, keep);
 }
@@ -452,7 +453,8 @@ bool TVolGPS::GravateAppendReduciendo(DString& error, int keep) {
         return false;
     }
     if (NumeroPuntos() == 0) return true;
-    if (FileStamps::ChangedElsewhere(nombre)) return RecordBeside(*this, keep, error);
+    if (FileStamps::ChangedElsewhere(nombre) || FileStamps::HasUnread(nombre))
+        return RecordBeside(*this, keep, error);
 
     const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0, isFirst = ultimo_guardado.Es_NULL();
     // One that was open before it went on: its file holds an earlier state.

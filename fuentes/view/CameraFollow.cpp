@@ -120,6 +120,7 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     const bool wasTurning = std::exchange(turning_, false);
     Verifica_Camara_Exclava();
     if (!view_.Datos().cameraAnchor && view_.Estado() == VIEW_Normal) SetCamaraEx_a_MovingMap(true);
+    if (!view_.Datos().cameraAnchor) TurnBack();  // others, too, let go of it
     const int holds = view_.Datos().cameraAnchor ? Holds() : 0;
     TElementoGPS* const followed = view_.Datos().cameraAnchor;
     if (!followed || !view_.idc.Proyeccion() || view_.idc.calibrating || view_.Estado() == VIEW_Calibrating)

@@ -393,6 +393,53 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
     FileDialog::Answer = nullptr;
 }
 
+// What follows the damage may be sound, and can be rescued by other means.
+TEST_F(Savers, ProposeAnotherNameForWhatWasReadOfADamagedFile) {
+    const std::string point = "<wpt lat='41' lon='2'/>", track = "<trk><trkseg><trkpt lat='41' lon='2'/>",
+                      bad = "<trkpt lat='41,1' lon='xx'><ele>", rest = "</trkseg></trk></gpx>";
+    const std::pair<const char*, std::string> files[] = {
+        {"walk.gpx", "<gpx>" + track + bad + rest},
+        {"both.gpx", "<gpx>" + point + "<rte><rtept lat='3' lon='2'/></rte>" + track + bad + rest},
+        {"huts.wpt", "W  A A 45ºN 6ºE 01-JAN-70 00:00:00 -9999 \r\nW  broken\r\n"}};
+    for (const auto& [name, bytes] : files) {
+        SCOPED_TRACE(name);
+        PutFile(folder / name, bytes);
+        TElementoGPS* const e = document->Abre_Archivo_pr(TipoExtension(name), (folder / name).c_str(),
+                                                          nullptr, error = "", nullptr);
+        ASSERT_TRUE(e) << error.c_str();
+        document->Renombra_Elemento(e, DString("my ") << name);  // sets keep theirs
+        const TStringNomFitx file = e->nombre;
+        e->TeModifique();
+        e->bits.autoguardar = true;
+        document->Guarda_Elementos_autoguardar();
+        e->bits.autoguardar = false;
+
+        // Who insists on the same name is told what that costs.
+        std::vector<std::string> proposed;
+        FileDialog::Answer = [&](FileDialog& dialog) {
+            proposed.push_back(dialog.name.c_str());
+            if (proposed.size() < 2) dialog.names.Anyade(file);
+            return proposed.size() < 2;
+        };
+        messages.clear();
+        ElemsIO.SetCallbackMessageBox([this](const char* text, const char*, int) {
+            messages.push_back(text);
+            return strstr(text, "all the same?") ? ANSWER_No : ANSWER_Yes;
+        });
+        EXPECT_FALSE(ElemsIO.Guarda_Elemento(*e));
+        const auto tellsOfRest = testing::HasSubstr("parts of the file that this program doesn't read");
+        EXPECT_THAT(messages,
+                    testing::ElementsAre(tellsOfRest, testing::HasSubstr("Replace it?"), tellsOfRest));
+        const std::string free = std::string(file.nom_fitx_sinext()) + "-2." + file.extension().c_str();
+        EXPECT_THAT(proposed, testing::ElementsAre(free, free));
+        auto* const recorded = dynamic_cast<TVolGPS*>(e);
+        EXPECT_TRUE(!recorded || recorded->GravateAppendReduciendo(error, 100)) << error.c_str();
+        EXPECT_EQ(Lee(file.c_str()), bytes);
+        e->TeGuarde();
+    }
+    FileDialog::Answer = nullptr;
+}
+
 // It isn't an export, as there the old file doesn't get the changes.
 TEST_F(Savers, GoOnUnderANewNameOfTheSameKind) {
     const std::string place =
@@ -637,8 +684,10 @@ TEST_F(Savers, TellThatFilesStayBehindWhereverTheyGo) {
                     zip.AddFile("images/my hut.jpg", "x", 1, error) && zip.CloseCreate(&error));
         TBalizas places;
         ASSERT_TRUE(places.Lee(file, error)) << error.c_str();
+        const auto stay = testing::HasSubstr("inside shown.kmz aren't copied");  // nothing to choose
         for (const char* name : {"b.kmz", "b.gpx"})
-            EXPECT_THAT(asked(places, name), lost ? testing::Matcher<std::string>(onlyFiles) : "") << text;
+            EXPECT_THAT(asked(places, name), lost ? testing::Matcher<std::string>(stay) : "") << text;
+        EXPECT_THAT(asked(places, places.nombre.c_str()), testing::HasSubstr(lost ? ", attached files" : ""));
     }
 }
 

@@ -524,9 +524,10 @@ struct BathMap : CountryMap {
             }
             return 2;
         }
-        const bool street = asked.city == "E" || (asked.city == "Bath" &&
-                                                  (asked.street == "Mill Lane" || asked.street == "UK" ||
-                                                   (asked.street == "Old Lane" && flags & SEARCH_ByWords)));
+        const bool street = asked.city == "E" ||
+                            (asked.city == "Bath" &&
+                             (asked.street == "Mill Lane" || asked.street == "UK" || asked.street == "Bath" ||
+                              (asked.street == "Old Lane" && flags & SEARCH_ByWords)));
         if (asked.postcode == "9490" && asked.city.strlen() &&
             asked.street == "Bath") {  // whatever the town is called
             auto* other = new TGeoCode(asked);
@@ -608,8 +609,12 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
         EXPECT_EQ(FileSearch().Run(*document, here).size(), count);
     }
     here.radius = -1;
-    here.name = "Mill Lane 4, 1010 Vienna";  // which no map knows
-    EXPECT_TRUE(FileSearch().Run(*document, here).empty());
+    here.kinds |= FIND_Places, here.point = Place(1.5, 41.5);
+    // Vienna is on no map, and Bath Street isn't meant.
+    for (const char* unknown : {"Mill Lane 4, 1010 Vienna", "Mil Lane, 4, Bath"}) {
+        here.name = unknown;
+        EXPECT_TRUE(FileSearch().Run(*document, here).empty()) << unknown;
+    }
 }
 
 }  // namespace

@@ -199,10 +199,13 @@ TEST_F(Editing, PressureAltitudesArriveBesideItsOwn) {
 
     TVolGPS belt;  // put on late, and taken off early
     FillStraight(belt, 4);
-    for (TPuntVol& point : belt.puntos) point.SetHRMPulso(150);
+    for (TPuntVol& point : belt.puntos) point.SetHRMPulso(150), point.SetAirSpeed(12);
     belt.puntos.Elimina(0);
     track.Importa_Alturas_De(belt, false);
-    EXPECT_EQ(track.puntos[2].GetHRMPulso(), 150);
+    for (const int i : {1, 2, 3}) {
+        EXPECT_EQ(track.puntos[i].GetHRMPulso(), 150);
+        EXPECT_EQ(track.puntos[i].VelAire(), 12);
+    }
     for (const int i : {0, 4}) EXPECT_FALSE(track.puntos[i].TieneHRMPulso());
 }
 

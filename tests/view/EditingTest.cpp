@@ -1150,6 +1150,15 @@ TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
     for (int i = 0; i < 200; i++) view->Tool<ViewAnimator>().EvTimer(20, repaint);
     EXPECT_NEAR(view->idc.Rumbo(), 0, 1e-6);
     EXPECT_FALSE(document->cameraAnchor);
+
+    Config->TiempoReal.MapRotatingSpeed = 0;  // at once
+    track->Invertir();                        // southwards
+    RunAt(20, CMD_PlayFromHere);
+    view->Tool<CameraGlide>().Finish();
+    for (int i = 0; i < 5; i++) view->Tool<ViewAnimator>().EvTimer(1000, repaint), Paint();
+    EXPECT_NE(view->idc.Rumbo(), 0);
+    Run(CMD_CloseTrack), Paint();
+    EXPECT_EQ(view->idc.Rumbo(), 0);
 }
 
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {

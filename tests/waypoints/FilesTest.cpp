@@ -69,6 +69,7 @@ TEST_F(WaypointFiles, TellWhatTheirFormatCannotHold) {
     for (const char* name : {"b.kml", "b.kmz"}) {
         Saved(list, name);
         list.nombre = (raiz / name).c_str();
+        list[1].Temps = 1.5e9;  // made just now
         EXPECT_STREQ(LostInWaypointFile(list, list.nombre), "") << name;
     }
     PutFile(raiz / "b.kml", "<!-- theirs -->" + Lee(raiz / "b.kml"));

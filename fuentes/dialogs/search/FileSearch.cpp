@@ -431,11 +431,11 @@ std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name
     if (how & SEARCH_ByWords && (query.poi_name = KindOnMaps(name)).strlen())
         std::ranges::move(AddressesLike(document, query, how), std::back_inserter(places));
     const std::string_view typed = name.View();
-    for (const std::string_view plural : {"s", "es"})  // maps call a kind "doctor"
-        if (how & SEARCH_ByWords && places.empty() && typed.size() > plural.size() &&
-            typed.ends_with(plural)) {
-            const std::string one(typed.substr(0, typed.size() - plural.size()));
-            places = PlacesNamed(document, one.c_str(), point, how);
+    // Maps call a kind "doctor" or "pharmacy".
+    for (const auto& [plural, one] : {std::pair("ies", "y"), {"s", ""}, {"es", ""}})
+        if (how & SEARCH_ByWords && places.empty() && typed.ends_with(plural) && typed != plural) {
+            std::string kind(typed.substr(0, typed.rfind(plural)));
+            places = PlacesNamed(document, (kind += one).c_str(), point, how);
         }
     if (point.Rellenado())
         std::ranges::stable_sort(places, {},
@@ -474,6 +474,14 @@ std::vector<size_t> EndsOfName(std::string_view text) {
     return blanks;
 }
 
+// "Mill Lane, 5, Wells" names no place, but "Al Capone, 5, Mill Lane, Wells" does.
+bool IsStreetWithTown(TDatos_VarnoGPS& document, const std::string& text) {
+    const size_t behindNumber = text.find(',', text.find(',') + 1);
+    if (ReadTypedStreet(text.substr(0, behindNumber).c_str()).empty()) return false;
+    const std::vector<TGeoCode> readings = ReadTypedLetter(text.c_str());
+    return !readings.empty() && !TownsNamed(document, readings[0].city).empty();
+}
+
 // "Al Capone Krems", "Al Capone, Mill Lane 5, Krems". Where the map lacks the place, its address is the
 // answer.
 std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
@@ -488,6 +496,7 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         std::vector<TGeoCode> places = PlacesNamed(document, name, {}, how);
         if (!where.strlen()) return places;
         if (places.empty() && !isAddress) continue;
+        if (places.empty() && IsStreetWithTown(document, text)) return {};
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
         if (around.empty() && !places.empty()) around = TownBeforeCountry(document, where);

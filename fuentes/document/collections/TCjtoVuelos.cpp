@@ -154,8 +154,6 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
     if (tracks.empty()) return;
 
     const bool backedUp = BackUpAll(tracks, message);
-    if (std::ranges::any_of(tracks, [](const auto& track) { return track->sin_fecha; }))
-        AddLine(message, PtrIdiomaDef->Vuelos[224]);  // "Some of the downloaded tracks have no date."
     for (const auto& track : tracks) {
         track->descargando = false;
         if (!track->hora_local_fijada) track->Set_Hora_Local(track->Hora_Local_Vol(), false);

@@ -13,9 +13,9 @@ class TElementoGPS;
 using LossesFunction = DString (*)(TElementoGPS& e, const TStringNomFitx& file, const char* options);
 inline LossesFunction Losses = nullptr;
 
-// Whether its texts show files out of the archive from which it was read. No other file gets them.
-using ShowsArchivedFunction = bool (*)(TElementoGPS& e);
-inline ShowsArchivedFunction ShowsArchived = nullptr;
+// The archive from which it was read, if its texts show files out of that. No other file gets them.
+using ShownArchiveFunction = TStringNomFitx (*)(TElementoGPS& e);
+inline ShownArchiveFunction ShownArchive = nullptr;
 
 // The dialog that lists the formats in which the element can be saved, and no others.
 using SaveDialogFunction = ETipoArchivo (*)(TElementoGPS& e);

@@ -170,8 +170,9 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
                                      ETipoArchivo type, const char* title, ESubtipoArchivo& subtype) {
     fresh = NameToSaveAs(e);
     if (type == TA_None) type = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
-    // It may bear the name of the file in which it lies with others, or into which somebody else has written.
-    if (IsInSet(e) || e.ReplacesOthersWork()) {
+    // It may bear the name of the file in which it lies with others, or into which somebody else has written,
+    // or which is damaged.
+    if (IsInSet(e) || e.ReplacesOthersWork() || FileStamps::HasUnread(fresh)) {
         TElementoGPS* root = &e;
         while (root->padre) root = root->padre;
         fresh = UnusedName(*root, NameInDialog(type, fresh), &e);
@@ -237,14 +238,22 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
     const bool anyKeepsIt =
         std::ranges::any_of(EachOf(e), [&](TElementoGPS* one) { return BecomesOwn(*one, file); });
     const DString files = PtrIdiomaDef->DudazUZI[20220];  // "attached files"
+    const TStringNomFitx archive = ShownArchive ? ShownArchive(e) : TStringNomFitx();
+    const bool leavesArchive = archive.strlen() && !(archive == file);
     DString lost = LostInFile(e, file, options);
-    if (lost.strstr(files) < 0 && ShowsArchived && ShowsArchived(e)) lost.AddCommaSical(", "), lost << files;
+    if (archive.strlen() && !leavesArchive && lost.strstr(files) < 0) lost.AddCommaSical(", "), lost << files;
     if (!anyKeepsIt) lost = lost.strstr(files) < 0 ? DString() : files;
-    if (!lost.strlen()) return ANSWER_Yes;
     // "Save it all the same?..."
-    return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
-                                                     << PtrIdiomaDef->DudazUZI[20210],
-                                PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
+    const int answer =
+        !lost.strlen()
+            ? int(ANSWER_Yes)
+            : ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
+                                                        << PtrIdiomaDef->DudazUZI[20210],
+                                   PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
+    if (answer == ANSWER_Yes && leavesArchive)  // "Pictures and other files inside %s aren't copied..."
+        ElemsIO.MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20244], archive.nom_fitx_ext()),
+                             PtrIdiomaDef->ProgramName(), MB_Information);
+    return answer;
 }
 
 // What it would lose beyond that.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <sstream>
+#include <string_view>
 #include <tuple>
 #include <unordered_map>
 
@@ -16,12 +17,15 @@
 
 namespace {
 
+constexpr std::string_view kPartlyRead = "partly";  // at the end of a note
+
 // Its size, and when it was written. Nothing: there was no such file.
 using Stamp = std::optional<std::tuple<long long, long long, long>>;
 
 std::mutex lock;
 std::unordered_map<std::string, Stamp> stamps;           // by the real path
 std::set<std::string> mountedFolders;                    // that held them
+std::set<std::string> partlyRead;                        // by the real path, too
 std::unordered_map<std::string, std::string> realPaths;  // by the name under which a file is open
 
 std::string RealPath(const std::string& path) {
@@ -65,6 +69,7 @@ void FileStamps::Remember(const TStringNomFitx& file) {
     const bool isMounted = stamp && IsMounted(folder);
     const std::lock_guard guard(lock);
     if (isMounted) mountedFolders.insert(folder);
+    partlyRead.erase(path);
     stamps[path] = stamp;
     realPaths[file.c_str()] = path;
 }
@@ -75,6 +80,7 @@ void FileStamps::Renew(const std::string& file) {
     const std::string path = RealPath(file);
     const auto known = stamps.find(path);
     if (known == stamps.end()) return;
+    partlyRead.erase(path);
     if (const Stamp stamp = StampOf(path)) known->second = stamp;
 }
 
@@ -84,11 +90,14 @@ DString FileStamps::Note(const TStringNomFitx& file) {
     const auto known = stamps.find(path);
     const bool isKnown = known != stamps.end();
     Stamp stamp = isKnown ? known->second : Stamp();
+    const bool isPartlyRead = partlyRead.contains(path);
     guard.unlock();  // a phone's transfer, for whose end this may wait, renews stamps
     if (!isKnown) stamp = StampOf(path);
     if (!stamp) return {};
     const auto [size, seconds, nanoseconds] = *stamp;
-    return DString() << size << " " << seconds << " " << nanoseconds;
+    DString note = DString() << size << " " << seconds << " " << nanoseconds;
+    if (isPartlyRead) note << " " << kPartlyRead.data();
+    return note;
 }
 
 void FileStamps::Recall(const TStringNomFitx& file, const DString& note) {
@@ -99,6 +108,10 @@ void FileStamps::Recall(const TStringNomFitx& file, const DString& note) {
     if (std::istringstream(note.c_str()) >> size >> seconds >> nanoseconds)
         stamp = {size, seconds, nanoseconds};
     const std::lock_guard guard(lock);
+    if (note.View().ends_with(kPartlyRead))
+        partlyRead.insert(path);
+    else
+        partlyRead.erase(path);
     stamps[path] = stamp;
     realPaths[file.c_str()] = path;
 }
@@ -124,4 +137,16 @@ bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
     const std::lock_guard guard(lock);
     const auto known = stamps.find(path);
     return stamp && known != stamps.end() && known->second != stamp;
+}
+
+void FileStamps::NoteUnread(const TStringNomFitx& file) {
+    const std::string path = KnownPath(file);
+    const std::lock_guard guard(lock);
+    partlyRead.insert(path);
+}
+
+bool FileStamps::HasUnread(const TStringNomFitx& file) {
+    const std::string path = KnownPath(file);
+    const std::lock_guard guard(lock);
+    return partlyRead.contains(path);
 }

@@ -13,6 +13,9 @@ void Remember(const TStringNomFitx& file);  // call it before the file is read
 void Renew(const std::string& path);        // this program has written it; does nothing for others than these
 bool IsRemembered(const TStringNomFitx& file);
 bool ChangedElsewhere(const TStringNomFitx& file);
+// It is damaged, and holds more than is open: until it is written, or read again.
+void NoteUnread(const TStringNomFitx& file);
+bool HasUnread(const TStringNomFitx& file);
 // Its folder is where a share or disk was mounted, which isn't there now: what is written there would vanish
 // below it.
 bool IsDiskAway(const std::string& path);

@@ -38,7 +38,8 @@ void FillAtStart(const TVolGPS& track, Data& data) {
     data.gps_altitude = GpsAltitude(point), data.baro_altitude = BaroAltitude(point);
     data.ground_altitude = point.AlturaSuelo;
     data.vario = track.Vario(0);
-    data.air_speed = data.speed = 0;
+    data.air_speed = point.VelAire();
+    data.speed = 0;
 }
 
 // A moment between two points, a and b.
@@ -285,6 +286,7 @@ bool TVolGPS::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
     data.interpolated = position > 0;
     if (!data.interpolated) {
         FillAtStart(*this, data);
+        Moment(*this, puntos.TimeAt(0), 0, 1).FillReadings(data);
         return true;
     }
 

@@ -146,8 +146,8 @@ std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<
 }
 
 // Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
-// latest, to be shown: a new one, if there is any.
-TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int firstReceived) {
+// latest, to be shown: a new one, if there is any. The new ones begin at `firstReceived` then.
+TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int& firstReceived) {
     const std::vector<TrackFile> files = ListTrackFiles();
     TVolGPS *latestNew = nullptr, *latestKept = nullptr;
     for (int i = firstReceived; i < tracks.Numero(); i++) {
@@ -177,13 +177,18 @@ void Click_Command_Comm_Bajar_Track(CommandCall& call) {
     if (int number = TRACK_All; !Protocolo.Bajar_Track(downloaded, true, number)) return;
 
     TVecVuelos& tracks = call.view.Datos().Tracks();
-    const int before = tracks.Numero();
+    int firstNew = tracks.Numero();
     DString message;
     {
         const TRelojTierra busy;
         tracks.Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     }
-    call.made = TakeKeptRuns(tracks, before);
+    call.made = TakeKeptRuns(tracks, firstNew);
+    while (firstNew < tracks.Numero() && !tracks[firstNew].sin_fecha) firstNew++;
+    if (firstNew < tracks.Numero()) {
+        message.AddCommaSical("\r\n");
+        message << PtrIdiomaDef->Vuelos[224];  // "Some of the downloaded tracks have no date."
+    }
     ShowDownload(call);
     if (message.strlen()) ShowMessage(message, MB_Information);
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "base/FolderServices.h"
@@ -89,6 +90,21 @@ TStringNomFitx Folder() {
     TStringNomFitx folder("unsaved");
     folder.Set_Path_AppData();
     return folder;
+}
+
+// The disk may be full at the end. What this has taken is free then: for the copies, or at least for notes of
+// what is lost.
+std::string Reserve() {
+    TStringNomFitx name("unsaved.reserve");
+    name.Set_Path_AppData();
+    return DiskPath(name);
+}
+
+void TakeReserve() {
+    constexpr size_t kBytes = 1 << 20;
+    std::error_code missing;
+    if (std::filesystem::file_size(Reserve(), missing) != kBytes)
+        std::ofstream(Reserve(), std::ios::binary) << std::string(kBytes, ' ');
 }
 
 VectorP<TElementoGPS> MembersOf(TElementoGPS& set) {
@@ -516,6 +532,8 @@ void TakeChangesFrom(TVisor_VarnoGPS& view, TElementoGPS& changed, const TString
 }
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
+    std::error_code missing;
+    std::filesystem::remove(Reserve(), missing);
     TMapa* const map = view.Datos().Mapas().Primario();  // maybe being calibrated, and alone until then
     BringBackChanged(view);
     view.Tool<MovedWaypoints>().Settle();  // before copies are written
@@ -659,6 +677,7 @@ static void PutBackAll(TVisor_VarnoGPS& view, bool onlyOpenPhotos) {
 }
 
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
+    TakeReserve();
     PutBackAll(view, false);
     if (!view.Tool<KeptCopies>().mine) return;
     for (TIteradorFitx list(DString(Folder()) << "/*." << kMoved); list.Siguiente();)

@@ -268,9 +268,11 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
 
     for (const char* file : {"run1.gpx", "run2.gpx"}) std::filesystem::remove(volumes / "GARMIN/GPX" / file);
     tracks.Vacia();
+    messages.clear();
     run(0);  // a plan, without times
     EXPECT_EQ(receive(), "u");
     EXPECT_EQ(receive(), "u");
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("no date"))) << "told when it was new";
     ASSERT_TRUE(tracks[0].GravateComo((std::string(Config->GetDirVuelos()) + "plan.trk").c_str(), error));
     tracks.Vacia();
     const std::filesystem::path folder = volumes / "GARMIN/GPX";
