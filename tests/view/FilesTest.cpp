@@ -114,6 +114,17 @@ TEST_F(ViewFiles, FilesOpenedTogetherAreAllShownThoughOneIsInSight) {
         EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0));
 }
 
+TEST_F(ViewFiles, WhatOneOpensIsSeenThoughItsKindWasHidden) {
+    for (const TStringNomFitx& name :
+         {SavedTrack("walk.trk"), SavedWaypoints("huts.wpt"), TStringNomFitx(BUILD_DATA "/maps/World.mpvf")})
+        for (const char* when : {"first", "again"}) {
+            for (const DocumentCollection& kind : document->Collections())
+                if (kind.node) kind.node->Modifica_Visible(false);
+            for (const TElementoGPS* e = &Show<TElementoGPS>(name); e; e = e->padre)
+                EXPECT_TRUE(e->bits.visible) << name.c_str() << when;
+        }
+}
+
 TEST_F(ViewFiles, WithoutAMapABlankOneLiesBehind) {
     EXPECT_TRUE(view->Visor2DVacio());
     Paint();

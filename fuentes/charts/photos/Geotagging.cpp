@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 
 #include "base/TMonitorProc.h"
 #include "charts/photos/TFotos.h"
@@ -11,6 +12,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
@@ -39,12 +41,14 @@ std::vector<int> PointsWithFiles(const TVolGPS& track) {
 
 // Null: it doesn't hang there, or somebody hung it there himself, such as at a hut.
 const TFitxCont* WhereItStands(const TFoto& photo, TPuntVol& point) {
-    if (!point.Baliza() || !photo.Tiene_Coordenadas()) return nullptr;
-    if (Distancia(point.Coord, photo.position) > kSamePlace) return nullptr;
-    return point.GetContenedor()->F_Busca_Fichero(photo.nombre);
+    const TFitxCont* const file =
+        point.Baliza() ? point.GetContenedor()->F_Busca_Fichero(photo.nombre) : nullptr;
+    if (!file || file->IsByTime()) return file;
+    // Older tracks don't tell it.
+    return photo.Tiene_Coordenadas() && Distancia(point.Coord, photo.position) <= kSamePlace ? file : nullptr;
 }
 
-// Of a photo that went: a file that was opened again has given it the usual symbol.
+// A file that was opened again has given it the usual symbol.
 bool SaysNothing(const TRkBaliza& waypoint) {
     const DString symbol = waypoint.GetSubString(TBaliza::Symbol);
     return waypoint.InioFin == TRkBaliza::Plain && !waypoint.TieneHijos() && !waypoint.nombre.strlen() &&
@@ -52,23 +56,57 @@ bool SaysNothing(const TRkBaliza& waypoint) {
            (!symbol.strlen() || symbol == Config->Balizas.Simbolo.d_str());
 }
 
-// With its caption it leaves the point where it stood, as by a wrong clock. A waypoint that says anything
-// stays: it may be a hut.
-void Attach(const TFoto& photo, TVolGPS& track, int to, const std::vector<int>& pointsWithFiles) {
-    TContenedor* const files = track.puntos[to].CreateContenedor();
-    if (files->F_Busca_Fichero(photo.nombre)) return;
-    TFitxCont& attached = *files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
-    for (const int i : pointsWithFiles) {
-        TPuntVol& former = track.puntos[i];
-        const TFitxCont* const file = i == to ? nullptr : WhereItStands(photo, former);
-        if (!file) continue;
-        attached = *file;
-        former.GetContenedor()->fitxers.EliminaP(file);
-        if (SaysNothing(*former.Baliza())) former.QuitaContenedor();
-    }
+// What else stands there, such as a hut, stays when its photos go.
+bool IsOnlyForPhotos(const TPuntVol& point) {
+    if (!point.Baliza() || IsEndMark(point)) return true;
+    if (!point.TieneHijos()) return SaysNothing(*point.Baliza());
+    for (const TFitxCont& file : point.Baliza()->Contenedor->fitxers)
+        if (file.accion != ATTACHMENT_ByTimeAlone) return false;
+    return true;
 }
 
-void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) {
+// A photo on its way to a point of the track, with the waypoint that was made for it.
+struct Attachment {
+    int to;
+    TPuntVol pin;
+};
+
+// By a wrong clock it stood elsewhere. Its waypoint goes along with the last photo there.
+void TakeOff(const TFoto& photo, TPuntVol& point, TPuntVol& pin) {
+    const TFitxCont* const file = WhereItStands(photo, point);
+    if (!file) return;
+    TContenedor& files = *point.GetContenedor();
+    if (!pin.Baliza() && files.fitxers.Numero() == 1 && IsOnlyForPhotos(point))
+        return TPuntVol::MueveContenedor(point, pin);
+    if (!pin.Baliza()) *pin.CreateContenedor()->Anyade_Archivo({}, "", TipoCont_Default) = *file;
+    files.fitxers.EliminaP(file);
+    if (SaysNothing(*point.Baliza())) point.QuitaContenedor();
+}
+
+void Attach(TPuntVol& pin, TPuntVol& point) {
+    const bool alone = IsOnlyForPhotos(point);
+    TFitxCont& photo = pin.GetContenedor()->fitxers[0];
+    photo.tipo_fitx = TipoCont_Foto;
+    photo.accion = alone ? ATTACHMENT_ByTimeAlone : ATTACHMENT_ByTime;
+    if (alone && !point.TieneHijos()) {
+        point.QuitaContenedor();  // the flag of an end
+        return TPuntVol::MueveContenedor(pin, point);
+    }
+    TRkBaliza& other = *point.Baliza();
+    for (const int text : {TBaliza::Name, TBaliza::Description}) {
+        const DString caption = pin.Baliza()->GetSubString(text);
+        if (!caption.strlen()) continue;
+        if (alone && !*other.GetSubString(text))
+            other.SetSubString(text, caption);
+        else
+            photo.comentario.AddCommaSical(", "), photo.comentario << caption;
+    }
+    *point.CreateContenedor()->Anyade_Archivo({}, "", TipoCont_Default) = photo;
+    pin.QuitaContenedor();
+}
+
+void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles,
+            std::deque<Attachment>& attachments) {
     TVolGPS& track = *run.track;
     TTempsUTC moment;
     if (!run.WhenTaken(photo, moment)) return void(run.undated++);
@@ -83,8 +121,12 @@ void Geotag(TDades& run, TFoto& photo, const std::vector<int>& pointsWithFiles) 
         const TPuntVol& point = track.puntos[index];
         there.position = point.Coord;
         there.position.alt = point.Altura();
-        Attach(photo, track, index, pointsWithFiles);
         run.attached++;
+        if (!point.TieneHijos() || !point.Baliza()->Contenedor->F_Busca_Fichero(photo.nombre)) {
+            TPuntVol& pin = attachments.emplace_back(index, TPuntVol(&track)).pin;
+            for (const int i : pointsWithFiles) TakeOff(photo, track.puntos[i], pin);
+            if (!pin.Baliza()) pin.CreateContenedor()->Anyade_Archivo(photo.nombre, "", TipoCont_Foto);
+        }
     }
     if (!run.place || (run.keepPlaces && photo.Tiene_Coordenadas())) return;
     if (!track.Vuelo_con_Alturas()) there.position.alt = kNoAltitude;
@@ -158,10 +200,13 @@ void unir(TDades& run, TMonitorProc* monitor) {
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
     const std::vector<int> pointsWithFiles = run.attach ? PointsWithFiles(*run.track) : std::vector<int>();
+    std::deque<Attachment> attachments;
     for (TFoto* photo : run.photos) {
-        Geotag(run, *photo, pointsWithFiles);
+        Geotag(run, *photo, pointsWithFiles, attachments);
         if (monitor && !monitor->Incre()) break;
     }
+    // All have left by now: one may go where another one was.
+    for (Attachment& photo : attachments) Attach(photo.pin, run.track->puntos[photo.to]);
     if (run.attached) run.track->TeModifique();
 }
 

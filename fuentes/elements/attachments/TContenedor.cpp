@@ -300,12 +300,13 @@ bool TContenedor::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
     auto* file = dynamic_cast<TFitxCont*>(&child);
     if (!file) return false;
     if (p.copia) {  // the original stays where it is
-        p.copied = &(*Anyade_Archivo({}, nullptr, TipoCont_Default) = *file);
+        p.copied = file = &(*Anyade_Archivo({}, nullptr, TipoCont_Default) = *file);
     } else {
         fitxers.Anyade(file);
         file->contenedor = this;
         file->SetPadre(padre);
     }
+    if (file->IsByTime()) file->accion = ATTACHMENT_None;  // the user hangs it here himself
     TeModifique();
     return true;
 }

@@ -26,6 +26,8 @@ enum EAccionesFitxCont : int {
     ATTACHMENT_LargeLogo = 4,
     ATTACHMENT_Open = 5,  // from the element's menu: any file
     ATTACHMENT_NavigationPicture = 10,
+    ATTACHMENT_ByTime = 20,       // a photo that was placed on its track by its time
+    ATTACHMENT_ByTimeAlone = 21,  // ... and the waypoint there was made for it
 };
 
 // A file attached to an element; its name is the whole path. Its parent is that element, not the container.
@@ -35,13 +37,14 @@ public:
         : TElementoGPS(OBJ_AttachedFile, owner), contenedor(container) {}
     TFitxCont& operator=(const TFitxCont& other);  // all but where it belongs
 
-    int accion = ATTACHMENT_None;  // only stored
+    int accion = ATTACHMENT_None;  // where photos were placed by time, else only stored
     ETiposFitxCont tipo_fitx = TipoCont_Default;
     DString comentario;
     DString marcador;  // a place inside the file: what follows "#"
     TContenedor* contenedor;
 
     bool EsAccion(EAccionesFitxCont action) const;
+    bool IsByTime() const { return accion == ATTACHMENT_ByTime || accion == ATTACHMENT_ByTimeAlone; }
     ETiposFitxCont CalculaTiposFitxCont() const;  // by the extension; stores nothing
     void SmellFile();                             // stores the kind, of a picture by its size
     // Appends "path#marker,1,kind,action,comment"; the path is relative to `written` where it can be.

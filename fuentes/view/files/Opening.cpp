@@ -533,8 +533,16 @@ bool TDatosAbreArchivos::EachInSight() const {
     });
 }
 
+// The user may have hidden its kind long ago.
+void ShowWithGroups(TElementoGPS& opened) {
+    for (TElementoGPS* e = &opened; e; e = e->padre)
+        if (!e->bits.visible) e->Modifica_Visible(true);
+}
+
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
+    for (const FileToOpen& file : files_)
+        if (file.element && zoom != OPEN_KeepView) ShowWithGroups(*file.element);
     const TRectCoord extent =
         zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
     if (zoom == OPEN_MakeVisible && !(extent.filled && (OutOfSightOrSmall(view_, extent) || !EachInSight())))

@@ -9,6 +9,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
+#include "tracks/TrackCache.h"
 #include "view/charts/WithPhotos.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/UnsavedChanges.h"
@@ -243,6 +244,7 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_EQ(Exiftool(position, between), "+41.001500\t+2.000000\t107.5\n");
     EXPECT_EQ(Exiftool(position, between), Exiftool(position, docs / "theirs.jpg"));
 
+    track.puntos[0].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
     run.attach = true;
     unir(run);
     EXPECT_EQ(run.attached, 2);
@@ -254,7 +256,6 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     TFitxCont* const theirs = track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str());
     theirs->comentario = "Sunrise";
     track.puntos[2].Baliza()->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());  // as reopened
-    track.puntos[0].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
     track.puntos[4].CreateContenedor()->Anyade_Archivo(between.c_str(), "", TipoCont_Default);
     run.offset = -290;
     unir(run);
@@ -265,6 +266,51 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_FALSE(track.puntos[0].GetContenedor()->fitxers.Numero());
     EXPECT_TRUE(track.puntos[1].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
     EXPECT_TRUE(track.puntos[4].GetContenedor()->F_Busca_Fichero(between.c_str()));  // hung there by hand
+}
+
+TEST_F(Photos, TheirWaypointsGoAlongWhenTheClockIsCorrectedAndOtherPlacesStay) {
+    for (const char* name : {"trip/a.jpg", "trip/b.jpg", "trip/c.jpg"})
+        Photo(name, TakenAfter(name[5] == 'a' ? 10 : name[5] == 'b' ? 20 : 40));
+    for (const char* name : {"t.gpx", "t.trk"}) {
+        TVolGPS* track = &Show<TVolGPS>(SavedTrack(name, 8));
+        const auto waypoints = [&] {
+            std::string all;
+            for (TPuntVol& point : track->puntos) {
+                all += '|';
+                if (!point.Baliza() || IsEndMark(point)) continue;
+                all += point.Baliza()->nombre.c_str();
+                for (const TFitxCont& file : point.GetContenedor()->fitxers)
+                    all += std::string(" ") + file.nombre.nom_fitx_ext().c_str() + file.comentario.c_str();
+            }
+            return all;
+        };
+        track->puntos[4].CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
+        TDades run{.track = track, .offset = 0, .attach = true, .place = true};
+        for (const auto& photo : Folder().Photos()) run.photos.push_back(photo.get());
+        unir(run);
+        EXPECT_EQ(waypoints(), "|| a.jpg| b.jpg||Hut c.jpg|||");
+        track->puntos[1].Baliza()->SetSubString(TBaliza::Name, "Bridge");
+        track->puntos[2].Baliza()->SetSubString(TBaliza::Name, "River");
+        track->TeModifique();
+        EXPECT_TRUE(document->Guardar_Todo(true));
+        view->CloseFile(*track);
+        run.track = track = &Show<TVolGPS>((docs / name).c_str());
+        EXPECT_EQ(waypoints(), "||Bridge a.jpg|River b.jpg||Hut c.jpg|||");
+
+        run.offset = 10;
+        run.attach = false;
+        unir(run);
+        run.attach = true, run.place = false;
+        unir(run);
+        EXPECT_EQ(waypoints(), "|||Bridge a.jpg|River b.jpg|Hut| c.jpg||");
+        run.offset = 20;
+        unir(run);
+        EXPECT_EQ(waypoints(), "||||Bridge a.jpg|Hut b.jpgRiver|| c.jpg|");
+        run.offset = 30;
+        unir(run);
+        EXPECT_EQ(waypoints(), "|||||Hut a.jpgBridge| b.jpgRiver|| c.jpg");
+        view->CloseFile(*track);
+    }
 }
 
 TEST_F(Photos, ACameraFollowsSummerTimeAndRestsBetweenRecordings) {
@@ -368,10 +414,10 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOrRemovedOnesStaySo) {
     EXPECT_EQ(view->Abre_Archivo(photo.nombre), &photo);
     EXPECT_EQ(Names(all), "trip");
 
-    all.Modifica_Visible(false);
     photo.Modifica_Visible(false);
     for (const char* name : {"blurred.jpg", "noon/dark.jpg"})
         view->Elimina_Objeto(*Folder().Busca_Elemento_GPS_nom((docs / "trip" / name).c_str()));
+    all.Modifica_Visible(false);
     ASSERT_TRUE(view->Guarda_Perfil(workspace, error));
     view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
     all.Modifica_Visible(true);
@@ -469,7 +515,9 @@ TEST_F(Photos, AFolderThatIsOpenedAgainShowsWhatHasComeSince) {
     for (const char* name : {"trip/noon/c.jpg", "trip/noon/d.jpg", "trip/placed.jpg", "trip/z.jpg"})
         Photo(name, placed);
     Show<TFoto>((docs / "trip/z.jpg").c_str());
+    TCjtoFotos::Of(*document).Modifica_Visible(false);
     view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, (docs / "trip").c_str());
+    EXPECT_TRUE(TCjtoFotos::Of(*document).bits.visible);
     EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "trip");
     EXPECT_EQ(Names(folder), "placed.jpg|same.jpg|z.jpg|noon");
     EXPECT_EQ(Names(*find("noon")), "c.jpg|d.jpg");
