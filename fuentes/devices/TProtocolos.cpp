@@ -145,6 +145,7 @@ bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portInde
     runner.ParentMonitor = parent;
     Sending sending;
     const bool ok = runner.Ejecuta();
+    pause.reset();  // messages may stand for long
     sentFiles = job.sentFiles;
     // "Operation cancelled"
     if (!ok && runner.Error != PtrIdiomaDef->Comunicaciones[8])  // the user knows that he has cancelled

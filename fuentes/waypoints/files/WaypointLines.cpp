@@ -234,9 +234,11 @@ DString LostInWaypointFile(const TBalizas& list, const TStringNomFitx& file) {
     for (const auto& [extension, held] : kHeldByFormat)
         if (file.es_extension(extension.data())) content &= ~held;
     if (file.es_extension("UPT")) content |= LettersOf(list);
-    const bool kml = file.es_extension("KML") || file.es_extension("KMZ"), isOwn = file == list.nombre;
-    if (isOwn) content &= ~unsigned(HasTimes);  // it had none: they tell when the new ones were made
-    if (isOwn && ((kml && !IsOurExport(file)) || list.readFromOzi)) content |= HasUnread;
+    const bool kml = file.es_extension("KML") || file.es_extension("KMZ");
+    // The file had none, or holds them: they tell when the new ones were made.
+    if (const TElementoGPS* const own = list.GetPersistentElem(); own && own->nombre == file)
+        content &= ~unsigned(HasTimes);
+    if (file == list.nombre && ((kml && !IsOurExport(file)) || list.readFromOzi)) content |= HasUnread;
     return NamesOf(content);
 }
 
