@@ -1217,7 +1217,7 @@ TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
 }
 
 // One street turns eight times, and then passes many others.
-TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
+TEST_F(Driving, ARoadRouteTakesOtherDestinationsAfterUndoAndMoreInTheEditor) {
     view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
     const auto click = [&](Spot spot) { Click(Pixel(At(spot))); };
     Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
@@ -1234,6 +1234,16 @@ TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     EXPECT_TRUE(route.roadPath);
     EXPECT_STREQ(told, "Way of travelling: By bicycle");
     EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
+
+    const int planned = route.Numero();
+    view->Ejecuta_Comanda_Obj(CMD_EditRoute, &route);
+    for (const Spot further : {Spot{1500, 1500}, Spot{1500, 500}}) {
+        click(further);
+        EXPECT_TRUE(route.roadPath);
+        EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At(further)), 20);
+    }
+    Run(CMD_Undo), Run(CMD_Undo);
+    EXPECT_EQ(route.Numero(), planned);
 }
 
 // They are in the route alone, and nowhere else if it loses them.

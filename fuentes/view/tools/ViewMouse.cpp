@@ -481,11 +481,21 @@ void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord 
     DString error;
     const CompleteEdit complete(view_.Datos().undo, route);
     view_.Datos().undo.Empila(route, TUndoEditElementoGPS::MODIFIES, false);
-    route.Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
+    RoadRouteDraft& roads = view_.Tool<RoadRouteDraft>();
+    const auto add = [&] {
+        route.Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
+    };
+    if (&route == roads.route || !roads.Plans(route)) {
+        add();
+    } else {
+        const RefElemento alive = &route;
+        ChangeStops(view_, {&route}, add);
+        if (!alive) return;
+        position = static_cast<TRuta&>(route).Localiza_Proxima_Baliza(place);
+    }
     view_.SetObjetoSeleccionado(&route, int(position), true);
     view_.RefrescaElementoGPS(&route);
     const auto* const waypoint = dynamic_cast<const TBaliza*>(model);  // `place` may be that of its name
-    RoadRouteDraft& roads = view_.Tool<RoadRouteDraft>();
     if (&route != roads.route)  // its destination is clicked next, where it is seen now
         view_.Tool<CameraGlide>().KeepInView(waypoint ? waypoint->Coord : place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
