@@ -963,6 +963,7 @@ TEST_F(Editing, UndoAlsoTakesBackWhatIsPutIntoAnotherMapMeanwhile) {
     Run(CMD_EditVectorMap);
     const TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
     TMapa& other = Made<TMapa>(CMD_NewVectorMap, (docs / "other.mpv").c_str());
+    EXPECT_EQ(view->GetObjetoSeleccionado(), &other) << "it takes what is pasted";
     const TCjtoPolilineasCoords& others = *other.vectorMap->GetPolilineas();
     const auto both = [&] { return std::pair(lines.Numero(), others.Numero()); };
     const auto draw = [&](int x) { Run(CMD_NewPoint), Click({x, 100}); };

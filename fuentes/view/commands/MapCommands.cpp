@@ -160,6 +160,7 @@ void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
     view.ShowError(error);
     view.Set_IDC_Projection();
     view.Modificado_Objetos(false, &made);
+    view.SetObjetoSeleccionado(&made, -1, true);  // a paste goes there
     if (!hadView) return;
     view.idc.Posiciona_Centro_y_Escala(centre, scale);
     if (!*call.param) Modo_Edicion_MapaVectorial(call, made);
