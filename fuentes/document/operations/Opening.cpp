@@ -64,7 +64,7 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
     // What can't be written back has the name under which it can be saved. A file of that name is another's.
     if (dynamic_cast<TBalizasBase*>(file.get()) && !file->nombre.es_extension(name.extension()))
         file->nombre = UnusedName(*loaded_, file->nombre);
-    if (error.strlen() && file->bits.nuevo && file->nombre == name) FileStamps::NoteUnread(name);
+    if (file && error.strlen() && file->bits.nuevo && file->nombre == name) FileStamps::NoteUnread(name);
     if (auto* track = dynamic_cast<TVolGPS*>(file.get()); track && !track->SoportaCategorias())
         GuessActivity(*track, track->nombre);
     auto* map = dynamic_cast<TMapa*>(file.get());
