@@ -103,9 +103,13 @@ TProtocolos::LivePause::~LivePause() {
     if (wasReading_ && Protocolo.host) Protocolo.host->ResumeLiveReading();
 }
 
-TProtocolos::Sending::Sending() { openSendings++; }
+TProtocolos::Sending::Sending() {
+    openSendings++;
+    if (!LProtocolos->dispositivo_directo()) pause_.emplace();
+}
 
 bool TProtocolos::Sending::End() {
+    pause_.reset();  // the question may stand for long
     if (!std::exchange(open_, false) || --openSendings) return true;
     std::vector<SentFile> again = std::exchange(sentFiles, {});
     std::erase_if(again, [](const SentFile& one) { return !one.known.strlen(); });

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include "base/DString.h"
 #include "base/Vectors.h"
 #include "devices/DeviceOrders.h"
@@ -32,8 +33,9 @@ public:
         bool wasReading_;
     };
 
-    // Several jobs that are one to the user. What he sends may have the name of files that a unit's disk
-    // holds already: he is asked once, at the end, whether to replace them or to keep both.
+    // Several jobs that are one to the user; a receiver's live reading rests meanwhile. What he sends may
+    // have the name of files that a unit's disk holds already: he is asked once, at the end, whether to
+    // replace them or to keep both.
     class Sending {
     public:
         Sending();
@@ -42,6 +44,7 @@ public:
         bool End();  // false: they can't be replaced
 
     private:
+        std::optional<LivePause> pause_;
         bool open_ = true;
     };
 

@@ -1,11 +1,8 @@
 // Sends the open waypoints, routes or tracks to the GPS.
 #include "document/operations/SendingToGps.h"
 
-#include <optional>
-
 #include "base/MessageBoxCodes.h"
 #include "devices/DeviceOrders.h"
-#include "devices/TListaProtocolos.h"
 #include "devices/TProtocolos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
@@ -91,8 +88,6 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         return void(MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error));
     // "Several files have waypoints. Send them all...", "To send one file, select it first."
     if (!MaySendAll(*this, int(files.size()), texts[22133], texts[22134])) return;
-    std::optional<TProtocolos::LivePause> pause;
-    if (!LProtocolos->dispositivo_directo()) pause.emplace();
     TProtocolos::Sending sending;
     std::vector<TElementoGPS*> sent;
     for (const FileWithWaypoints& one : files) {  // each under its name, by which the GPS knows it again
@@ -102,7 +97,6 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         if (!Protocolo.Enviar_Balizas(waypoints)) return;
         sent.push_back(one.file);
     }
-    pause.reset();  // a message may stand for long
     if (sending.End()) TellSent(*this, sent);
 }
 
@@ -145,12 +139,9 @@ void TDatos_VarnoGPS::Enviar_Rutas(TElementoGPS* selected) {
             return;
         for (int i = 0; i < Rutas().Numero(); i++) routes.push_back(Rutas().ElemN(i));
     }
-    std::optional<TProtocolos::LivePause> pause;
-    if (!LProtocolos->dispositivo_directo()) pause.emplace();
     TProtocolos::Sending sending;
     for (const TElementoGPS* route : routes)
         if (!Envia_Ruta_GPS(dynamic_cast<const TRuta&>(*route))) return;
-    pause.reset();
     if (sending.End()) TellSent(*this, routes);
 }
 

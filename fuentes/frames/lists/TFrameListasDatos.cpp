@@ -16,7 +16,7 @@
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
-#include "view/navigation/Guidance.h"
+#include "view/navigation/RouteDetail.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"

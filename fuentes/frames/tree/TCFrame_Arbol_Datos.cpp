@@ -23,7 +23,7 @@
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
-#include "view/navigation/Guidance.h"
+#include "view/navigation/RouteDetail.h"
 #include "waypoints/TBaliza.h"
 
 namespace {

@@ -47,6 +47,7 @@
 #include "view/files/MovedWaypoints.h"
 #include "view/files/Saving.h"
 #include "view/navigation/Guidance.h"
+#include "view/navigation/RouteDetail.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"

@@ -13,12 +13,10 @@
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "routing/guidance/NavigationSymbols.h"
-#include "routing/guidance/TRedMapaRutas.h"
 #include "routing/search/RouteRequests.h"
 #include "routing/search/TArbolCamino2.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
-#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TrackTools.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
@@ -27,19 +25,20 @@
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
+#include "view/navigation/RouteDetail.h"
+#include "view/navigation/Standing.h"
 #include "view/navigation/TripLog.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
 
-constexpr int kDetailedAtFirst = 20, kDetailedAhead = 10, kLeastDetailedAhead = 5;  // legs
+constexpr int kDetailedAtFirst = 20;  // legs
 constexpr float kLeastSpeedForCourse = 1;
 constexpr int kRaceOnce = 2;        // "Virtual_Partner_Mode"
 constexpr int kOverviewAsPage = 2;  // "Show_Route_Overview"
 constexpr int kFastest = 1;         // "Algorithm_Shortest_Route"
 constexpr uint32_t kColourOfRoadAhead = 0x00A5FF;
-constexpr unsigned kSlowDetailMs = 2000;
 
 struct GuidanceState {
     // Those that navigation has made. One that the user has saved under a name of his own is his.
@@ -338,48 +337,6 @@ void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bo
     view.Datos().AlertPopup(DString().Dsprintf(PtrIdiomaDef->MovingMap[22213], names.c_str()), "", "", 0);
 }
 
-bool StandsWithin(TVisor_VarnoGPS& view, double metres, const TPuntoCoord& place) {
-    Mobile* const mobile = SelectedMobile(view);
-    return mobile && mobile->Posicion_Ok() &&
-           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < metres;
-}
-
-// What one stands on is reached, and no way leads there.
-bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
-    return StandsWithin(view, Config->Rutas.End_Navigation_Dist, place);
-}
-
-// One parks where there is room, and a stop may lie beside the road.
-bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
-    return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
-}
-
-// Who is on a track already goes on along it from there; so does who slept beside it, far from its start.
-bool StandsOn(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
-    constexpr double kFarthest = 1000, kOfWayToStart = 0.1;
-    Mobile* const mobile = SelectedMobile(view);
-    const auto* const track = dynamic_cast<const TVolGPS*>(&line);
-    if (!track || !mobile || !mobile->Posicion_Ok()) return false;
-    const TPuntoCoord place = mobile->Ultimo(false, Mobile::SNAP_None);
-    double metres =
-        std::max<double>(Config->Rutas.Radio_Default_Balizas_Ruta,
-                         std::min(kFarthest, kOfWayToStart * Distancia(place, track->puntos[0].Coord)));
-    TPuntoCoord passage;
-    return NearestLeg(*track, place, metres, passage) >= 0;
-}
-
-// The first one, or the second when he is there or has set out from it. The last stop often is where he sets
-// out.
-int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
-    Mobile* const mobile = SelectedMobile(view);
-    TBalizasBase& stops = *line.waypoint_holder;
-    const int last = stops.Numero() - 1;
-    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1) return 0;
-    if (mobile->Parado && StandsBeside(view, stops[0].Coord)) return 1;
-    if (StandsAt(view, stops[0].Coord) || StandsBeside(view, stops[last].Coord)) return 0;
-    return mobile->HasSetOutByRoad(line) ? 1 : 0;
-}
-
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
@@ -413,14 +370,6 @@ void EndRecordingOf(TVolGPS& track) {
     track.en_vivo = false;
     TakeBackThinned(track);
     track.RecalculateTodo();
-}
-
-// Who has just come along a track has nothing of it before him. Round tours begin there again.
-bool StandsAtFarEnd(TVisor_VarnoGPS& view, const TVolGPS& track) {
-    constexpr double kRound = 0.1;  // of its length
-    const TPuntoCoord &start = track.puntos[0].Coord, &end = track.puntos.Last().Coord;
-    return StandsBeside(view, end) && !StandsBeside(view, start) &&
-           Distancia(start, end) > kRound * track.Distancia_Total();
 }
 
 // The track stays as it was recorded.
@@ -611,29 +560,6 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
         route = &AddRoadRoute(view, std::move(made), TRuta::kNavigationName, true);
     }
     RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
-}
-
-bool Detail(TVisor_VarnoGPS& view, TRuta& route, int upTo) {
-    const unsigned start = GetTickCountAdv();
-    const bool detailed = TRedMapaRutas(view.Datos().Mapas().GetRedes()).Detalla_Ruta(route, upTo, nullptr);
-    if (Mobile* const mobile = SelectedMobile(view); mobile && mobile->Ruta_Nav == &route)
-        mobile->StayOnLeg();  // after a gap he may be beyond waypoints that have gone
-    if (!detailed) return false;
-    if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
-    route.Reset_WptOverRoute();
-    Verifica_Objetos_MovingMap(view);
-    view.idc.base_image_old = true;
-    if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs)
-        RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
-    return true;
-}
-
-// ... and what the view shows of it.
-void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
-    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0),
-              done = route.roadPath->detailedLegs;
-    if (done < last && done < std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead))
-        Detail(view, route, std::min(std::max(here, done) + kDetailedAhead, last));
 }
 
 }  // namespace
@@ -986,22 +912,4 @@ void ForgetInGuidance(TVisor_VarnoGPS& view, TElementoGPS* e) {
     TCjtoCharts& maps = view.Datos().Mapas();
     if (maps.routingThread) maps.routingThread->Cancela_Referencias_A(e);
     if (maps.detailThread) maps.detailThread->Cancela_Referencias_A(e);
-}
-
-void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route) {
-    if (!route.roadPath || route.Numero() <= route.roadPath->detailedLegs) return;
-    std::unique_ptr<TThreadDetallado>& thread = view.Datos().Mapas().detailThread;
-    if (!thread) thread = std::make_unique<TThreadDetallado>(view.Datos().Mapas());
-    thread->Detalla_Ruta(&route);
-}
-
-void DetailWhole(TVisor_VarnoGPS& view, TElementoGPS& e) {
-    TRuta* const route = dynamic_cast<TRuta*>(&e);
-    if (route && route->roadPath && route->roadPath->detailedLegs < route->Numero() &&
-        Detail(view, *route, route->Numero() - 1))
-        view.Datos_Modificados(route);
-}
-
-void Stop_Thread_Detallado(TVisor_VarnoGPS& view) {
-    if (TThreadDetallado* thread = view.Datos().Mapas().detailThread.get()) thread->Cancel();
 }

@@ -58,11 +58,6 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);
 TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> route, const char* name, bool ofNavigation);
 // Such a route, until the user has saved it under a name of his own.
 bool GoesWithNavigation(TVisor_VarnoGPS& view, const TElementoGPS& e);
-void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route);  // details the rest of it in the background
-void Stop_Thread_Detallado(TVisor_VarnoGPS& view);
-// A file, a list and the tree need all turns of a road route, also of what hasn't been in sight. Does nothing
-// with other elements.
-void DetailWhole(TVisor_VarnoGPS& view, TElementoGPS& e);
 
 bool AwaitsRoads(TVisor_VarnoGPS& view);  // the way is looked for once there is a position
 
