@@ -1,5 +1,6 @@
 #include "document/collections/TCjtoVuelos.h"
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -67,12 +68,17 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     return written;
 }
 
-bool BackUpAll(const Tracks& tracks, DString& message) {
+DString BackupFolder() {
     constexpr int kInDocuments = 2;
     Config->Crea_Carpeta_si_Punto(Config->Directorios.Backup_Tracks, "backuptracks", kInDocuments);
+    return Config->Directorios.Backup_Tracks.d_str();
+}
+
+bool BackUpAll(const Tracks& tracks, DString& message) {
+    const DString folder = BackupFolder();
     DString error;
     bool all = true;
-    for (const auto& track : tracks) all &= BackUp(*track, Config->Directorios.Backup_Tracks.d_str(), error);
+    for (const auto& track : tracks) all &= BackUp(*track, folder, error);
     if (all) return true;
     AddLine(message, PtrIdiomaDef->Vuelos[20200]);  // "No backup copy of the downloaded tracks..."
     if (error.strlen()) AddLine(message, error);
@@ -127,6 +133,17 @@ void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
 }
 
 }  // namespace
+
+std::set<double> TimesOfReceptions() {
+    using Seconds = std::chrono::duration<double>;
+    std::set<double> times;
+    std::error_code failure;
+    for (const auto& copy : std::filesystem::directory_iterator(BackupFolder().c_str(), failure)) {
+        const auto received = std::chrono::file_clock::to_sys(copy.last_write_time(failure));
+        times.insert(Seconds(received.time_since_epoch()).count());
+    }
+    return times;
+}
 
 // No device tells what was done.
 static void SetActivityOfReceived(TVolGPS& track) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "document/collections/FileCollection.h"
 
 class TVolGPS;
@@ -18,3 +20,6 @@ public:
     void Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& downloaded, DString& message,
                                     TMonitorProc* monitor);
 };
+
+// When tracks came from a GPS, by their copies in the backup folder: seconds since 1970.
+std::set<double> TimesOfReceptions();

@@ -16,9 +16,9 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/SendingToGps.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "online/friends/TProtocolo_cPosServer.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -73,9 +73,27 @@ bool IsSamePlace(const TPuntVol& a, const TPuntVol& b) {
     return std::hypot(apart.x, apart.y) < kSamePlace;
 }
 
-// Whether it is the same run, which the user may have shortened since. What was recorded after he had saved
-// it he can't have cut off: then the run has gone on.
-bool IsSameRun(const TVolGPS& kept, const TVolGPS& received) {
+// Whether it leads anywhere after that time. Who is back home may leave his GPS on.
+bool HasGoneOn(const TVolGPS& run, double since) {
+    constexpr double kAtRest = 100;  // metres by which fixes may stray there
+    const TPuntVol* last = nullptr;
+    for (const TPuntVol& point : run.puntos) {
+        if (point.Temps <= since)
+            last = &point;
+        else if (last && Distancia(last->Coord, point.Coord) > kAtRest)
+            return true;
+    }
+    return false;
+}
+
+struct FormerReceptions {
+    std::set<double> times = TimesOfReceptions();
+    DString outgrown;  // the kept file of a run that has gone on since
+};
+
+// Whether it is the same run, which the user may have shortened since. What was recorded after he had
+// received it he can't have cut off: then the run has gone on.
+bool IsSameRun(const TVolGPS& kept, const TVolGPS& received, FormerReceptions& former) {
     constexpr double kSameSecond = 1;
     constexpr int kCompared = 20;
     const auto holds = [&](const TPuntVol& point) {
@@ -88,10 +106,11 @@ bool IsSameRun(const TVolGPS& kept, const TVolGPS& received) {
     if (received.sin_fecha) return std::ranges::equal(kept.puntos, received.puntos, IsSamePlace);  // a plan
     for (int i = 0; i < kCompared; i++)
         if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
-    TTemps saved;
-    TFitxUtils::Obten_Fecha(kept.nombre, saved);
-    const double known = std::max(kept.Hora__Llegada().Segs1970(), saved.Segs1970());
-    return received.Hora__Llegada().Segs1970() < known + kSameSecond;
+    const double end = kept.Hora__Llegada().Segs1970();
+    const auto reception = former.times.lower_bound(end);
+    if (!HasGoneOn(received, reception == former.times.end() ? end : *reception)) return true;
+    former.outgrown = kept.nombre.nom_fitx_ext();
+    return false;
 }
 
 struct TrackFile {
@@ -131,7 +150,8 @@ std::vector<std::string> SignsOf(const TVolGPS& run) {
     return {days[0].c_str(), days[1].c_str(), days[2].c_str()};
 }
 
-std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TrackFile>& files) {
+std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<TrackFile>& files,
+                                     FormerReceptions& former) {
     const std::vector<std::string> signs = SignsOf(received);
     DString error;
     for (const TrackFile& file : files) {
@@ -140,22 +160,23 @@ std::unique_ptr<TVolGPS> ReadKeptRun(const TVolGPS& received, const std::vector<
         };
         if (std::ranges::none_of(signs, tellsIt)) continue;
         auto kept = std::make_unique<TVolGPS>();
-        if (kept->Lee(file.name, error) && IsSameRun(*kept, received)) return kept;
+        if (kept->Lee(file.name, error) && IsSameRun(*kept, received, former)) return kept;
     }
     return nullptr;
 }
 
 // Who fetches all his runs each week gets the former ones as he has kept them, not once more. Answers the
 // latest, to be shown: a new one, if there is any. The new ones begin at `firstReceived` then.
-TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int& firstReceived) {
+TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int& firstReceived, FormerReceptions& former, DString& message) {
     const std::vector<TrackFile> files = ListTrackFiles();
     TVolGPS *latestNew = nullptr, *latestKept = nullptr;
     for (int i = firstReceived; i < tracks.Numero(); i++) {
         TVolGPS* run = &tracks[i];
         int open = 0;
-        while (open < firstReceived && !IsSameRun(tracks[open], *run)) open++;
+        former.outgrown = "";
+        while (open < firstReceived && !IsSameRun(tracks[open], *run, former)) open++;
         bool isKept = open < firstReceived;
-        if (std::unique_ptr<TVolGPS> kept = isKept ? nullptr : ReadKeptRun(*run, files)) {
+        if (std::unique_ptr<TVolGPS> kept = isKept ? nullptr : ReadKeptRun(*run, files, former)) {
             tracks.Anyade_Trk(*kept.release(),
                               firstReceived++);  // open from now on: a device may have it twice
             i++;
@@ -164,6 +185,10 @@ TVolGPS* TakeKeptRuns(TVecVuelos& tracks, int& firstReceived) {
         if (isKept) {
             tracks.list.Elimina(i--);
             run = &tracks[open];
+        } else if (former.outgrown.strlen()) {
+            message.AddCommaSical("\r\n");
+            // "%s has gone on since you received it. All..."
+            message << WithName(PtrIdiomaDef->Vuelos[20201], former.outgrown);
         }
         TVolGPS*& latest = isKept ? latestKept : latestNew;
         if (!latest || latest->Hora__Salida() < run->Hora__Salida()) latest = run;
@@ -179,11 +204,12 @@ void Click_Command_Comm_Bajar_Track(CommandCall& call) {
     TVecVuelos& tracks = call.view.Datos().Tracks();
     int firstNew = tracks.Numero();
     DString message;
+    FormerReceptions former;
     {
         const TRelojTierra busy;
         tracks.Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     }
-    call.made = TakeKeptRuns(tracks, firstNew);
+    call.made = TakeKeptRuns(tracks, firstNew, former, message);
     while (firstNew < tracks.Numero() && !tracks[firstNew].sin_fecha) firstNew++;
     if (firstNew < tracks.Numero()) {
         message.AddCommaSical("\r\n");

@@ -260,11 +260,13 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
     tracks.Vacia();
     EXPECT_EQ(receive(), "su") << "the latest comes first";
 
-    run(2, 50);
-    EXPECT_EQ(receive(), "su") << "who saved it then may have cut off its end";
-    const timespec halfway[2] = {{1480665630, 0}, {1480665630, 0}};  // 2 December 2016, 8:00:30
-    utimensat(AT_FDCWD, name.c_str(), halfway, 0);
-    EXPECT_EQ(receive(), "suu") << "it has gone on";
+    run(2, 60);
+    EXPECT_EQ(receive(), "su") << "who received it then may have cut off its end";
+    const timespec halfway[2] = {{1480665645, 0}, {1480665645, 0}};  // 2 December 2016, 8:00:45
+    for (const auto& copy : std::filesystem::directory_iterator(Config->Directorios.Backup_Tracks.c_str()))
+        utimensat(AT_FDCWD, copy.path().c_str(), halfway, 0);
+    EXPECT_EQ(receive(), "suu") << "it has gone on, though it was saved later";
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("long run.gpx has gone on")));
 
     for (const char* file : {"run1.gpx", "run2.gpx"}) std::filesystem::remove(volumes / "GARMIN/GPX" / file);
     tracks.Vacia();
