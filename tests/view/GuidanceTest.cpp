@@ -1237,12 +1237,14 @@ TEST_F(Driving, ARoadRouteTakesOtherDestinationsAfterUndoAndMoreInTheEditor) {
 
     const int planned = route.Numero();
     view->Ejecuta_Comanda_Obj(CMD_EditRoute, &route);
-    for (const Spot further : {Spot{1500, 1500}, Spot{1500, 500}}) {
-        click(further);
+    const std::pair<Spot, int> clicked[] = {
+        {{1500, 1500}, 1}, {{1500, 500}, 1}, {{1500, 1500}, 2}, {{500, 500}, 2}};  // twice: back over a stop
+    for (const auto& [further, clicks] : clicked) {
+        for (int i = 0; i < clicks; i++) click(further);
         EXPECT_TRUE(route.roadPath);
         EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At(further)), 20);
     }
-    Run(CMD_Undo), Run(CMD_Undo);
+    for (size_t i = 0; i < std::size(clicked); i++) Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), planned);
 }
 

@@ -204,14 +204,6 @@ bool PlanAgain(TVisor_VarnoGPS& view, TRuta& route, const std::vector<TBaliza>& 
         view, route, [&] { return TakeWay(route, found), true; }, grouped);
 }
 
-// Which of its stops that waypoint is; -1: a turn.
-int StopNumber(const TRuta& route, int waypoint) {
-    int number = 0;
-    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1), number++)
-        if (i == waypoint) return number;
-    return -1;
-}
-
 double BetweenTurns(const TRuta& route) {
     double metres = 0;
     for (int i = 1; i < route.Numero(); i++) metres += Distancia(route[i - 1].Coord, route[i].Coord);
@@ -256,6 +248,19 @@ bool TurnRound(TRuta& route) {
 }
 
 }  // namespace
+
+int StopNumber(const TRuta& route, int waypoint) {
+    int number = 0;
+    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1), number++)
+        if (i == waypoint) return number;
+    return -1;
+}
+
+int WaypointOfStop(const TRuta& route, int number) {
+    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1))
+        if (!number--) return i;
+    return -1;
+}
 
 bool IsPlannedByRoad(const TRuta& route) {
     if (route.roadPath) return true;
@@ -390,9 +395,7 @@ TElementoGPS* MoveStop(TVisor_VarnoGPS& view, TRuta& route, TElementoGPS& moved,
     TRuta found;
     TakeStyle(found, route);
     if (!PlanAgain(view, route, stops, found)) return &moved;
-    int i = 0;
-    while (StopNumber(route, i) != to) i++;
-    return &route[i];
+    return &route[WaypointOfStop(route, to)];
 }
 
 bool DeleteStops(TVisor_VarnoGPS& view, TRuta& route, std::span<const int> waypoints) {

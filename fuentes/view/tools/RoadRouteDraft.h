@@ -35,6 +35,10 @@ private:
 // Its legs follow the roads. One from a file tells it itself: what was drawn by hand is straight.
 bool IsPlannedByRoad(const TRuta& route);
 
+// Which of its stops that waypoint is, and back; -1: it is a turn, or there is none.
+int StopNumber(const TRuta& route, int waypoint);
+int WaypointOfStop(const TRuta& route, int number);
+
 // A change that brings or takes away waypoints of these. Where one is such a route, its way is planned by
 // those that it has then. Null ones are passed over.
 void ChangeStops(TVisor_VarnoGPS& view, std::initializer_list<TElementoGPS*> lists,

@@ -7,6 +7,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "navigation/ElementRef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
@@ -478,6 +479,9 @@ void ViewMouse::RouteClick(const TPointIG& p) {
 void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord place, TElementoGPS* model) {
     WithdrawRouteHints();
     chosen_ = {};
+    // `place` may be that of its name. A waypoint of this route goes when the way is planned again.
+    const auto* const waypoint = dynamic_cast<const TBaliza*>(model);
+    const TPuntoCoord shown = waypoint ? waypoint->Coord : place;
     DString error;
     const CompleteEdit complete(view_.Datos().undo, route);
     view_.Datos().undo.Empila(route, TUndoEditElementoGPS::MODIFIES, false);
@@ -488,16 +492,16 @@ void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord 
     if (&route == roads.route || !roads.Plans(route)) {
         add();
     } else {
-        const RefElemento alive = &route;
-        ChangeStops(view_, {&route}, add);
-        if (!alive) return;
-        position = static_cast<TRuta&>(route).Localiza_Proxima_Baliza(place);
+        const ElementRef<TRuta> planned = static_cast<TRuta*>(&route);
+        int added = 0;
+        ChangeStops(view_, {&route}, [&] { add(), added = StopNumber(*planned, int(position)); });
+        if (!planned) return;
+        position = WaypointOfStop(*planned, added);
     }
     view_.SetObjetoSeleccionado(&route, int(position), true);
     view_.RefrescaElementoGPS(&route);
-    const auto* const waypoint = dynamic_cast<const TBaliza*>(model);  // `place` may be that of its name
     if (&route != roads.route)  // its destination is clicked next, where it is seen now
-        view_.Tool<CameraGlide>().KeepInView(waypoint ? waypoint->Coord : place);
+        view_.Tool<CameraGlide>().KeepInView(shown);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
     roads.Clicked(route);
 }
