@@ -164,7 +164,14 @@ TEST_F(KeptGpx, ReturnsEachWaypointOfAWayThereAndBackToItsPoint) {
         ASSERT_TRUE(track.RetoraBalizaPunto(1) && track.RetoraBalizaPunto(3));
         EXPECT_STREQ(track.RetoraBalizaPunto(1)->nombre, "Up");
         EXPECT_STREQ(track.RetoraBalizaPunto(3)->nombre, "Down");
+
+        track.puntos[1].QuitaContenedor();
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
         track.DeleteElement(&track, 1);
+        auto& again = dynamic_cast<TVolGPS&>(OpenFile(file));
+        EXPECT_FALSE(again.RetoraBalizaPunto(1));
+        EXPECT_TRUE(again.RetoraBalizaPunto(3));
+        again.DeleteElement(&again, 1);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/LeastSquares.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/editing/TrackTools.h"
 #include "waypoints/routes/TRuta.h"
@@ -20,6 +21,12 @@ protected:
         FillStraight(t, 8);
         t.puntos[3].Estado.joined = false;
         t.RecalculateTodo();
+    }
+
+    static void GoThereAndBack(TVolGPS& walk, int spring) {
+        for (int i = 0; i < 20; i++) walk.puntos.Anyade(Point(At(0, 1000 * std::min(i, 19 - i)), 900 * i));
+        walk.puntos[spring].Asocia_Icono_Descr("", "Spring"), walk.puntos[10].CreateSectionData();
+        walk.RecalculateTodo();
     }
 };
 
@@ -64,13 +71,28 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
 
 TEST_F(Editing, APlaceStaysWhereTheWayStillPassesIt) {
     for (const bool section : {true, false}) {
-        TVolGPS walk;  // there and back
-        for (int i = 0; i < 20; i++) walk.puntos.Anyade(Point(At(0, 1000 * std::min(i, 19 - i)), 900 * i));
-        walk.puntos[2].Asocia_Icono_Descr("", "Spring"), walk.puntos[10].CreateSectionData();
-        walk.RecalculateTodo();
+        TVolGPS walk;
+        GoThereAndBack(walk, 2);
         section ? walk.Elimina_Tramo(3) : walk.Elimina_Subtrack({{}, true, 0, 8500});
         EXPECT_STREQ(PointComment(walk.puntos[walk.NumeroPuntos() - 3]), "Spring");
     }
+}
+
+TEST_F(Editing, APlaceOnTheWayBackIsThereAgainAfterAnUndoAndWhenPointsGo) {
+    TVolGPS walk;
+    GoThereAndBack(walk, 15);
+    auto deleted = std::make_unique<TBaliza>(*walk.puntos[15].Baliza());
+    deleted->padre = &walk;
+    walk.puntos[15].QuitaContenedor();
+    TParamsInsertaHijo where;
+    DString message;
+    ASSERT_TRUE(walk.Inserta_Hijo(*deleted, where, message));
+    static_cast<void>(deleted.release());
+    EXPECT_STREQ(PointComment(walk.puntos[15]), "Spring");
+
+    MoveWaypointsOff(
+        walk, [](int i) { return i == 4 || i == 15; }, 2000);
+    EXPECT_TRUE(walk.RetoraBalizaPunto(14) || walk.RetoraBalizaPunto(16));
 }
 
 TEST_F(Editing, WhatWasWrittenAboutASectionOutlivesIt) {
@@ -98,10 +120,17 @@ TEST_F(Editing, WhatWasWrittenAboutASectionOutlivesIt) {
 }
 
 TEST_F(Editing, AHairpinCountsAsWalked) {
-    for (const int i : {0, 1, 2, 1, 0})
-        track.puntos.Anyade(Point(At(0, i * 1000), 600 * track.NumeroPuntos()));
-    track.RecalculateTodo();
-    EXPECT_NEAR(track.distancia, 4000, 10);
+    for (const int leg : {10, 74, 1000}) {
+        TVolGPS course;
+        for (const int i : {0, 1, 2, 1, 0})
+            course.puntos.Anyade(Point(At(0, i * leg), 0.6 * leg * course.NumeroPuntos()));
+        course.RecalculateTodo();
+        EXPECT_NEAR(course.distancia, 4 * leg, 0.01 * leg);
+    }
+    TVolGPS rest;  // at the border of two places that the receiver can tell
+    for (int i = 0; i < 100; i++) rest.puntos.Anyade(Point(At(0, i % 2), i));
+    rest.RecalculateTodo();
+    EXPECT_LT(rest.distancia, 2);
 }
 
 // What follows from a change is found without going through all points, and is what a new track would tell.

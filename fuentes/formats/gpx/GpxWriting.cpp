@@ -267,9 +267,11 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     return Guarda_GPX_TrkSeg(xml, track.puntos.Block(), false, form, progress);
 }
 
-void WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form) {
+void WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form, const TVolGPS* track = nullptr,
+                   const TPuntVol* point = nullptr) {
     TItemXML parent;
     AddWaypointItem(parent, "wpt", waypoint, form.file);
+    if (track && parent.Numero()) TellPoint(parent[0], *track, *point);
     FitIntoDocument(parent, form.document);
     for (int i = 0; i < parent.Numero(); i++) xml.Item(parent[i]);
 }
@@ -314,7 +316,8 @@ void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const WrittenPlac
         } else {
             TBaliza placed(*waypoint);
             TakeListedTime(placed, *point);
-            if (!others.Have(placed)) WriteWaypoint(xml, placed, form);
+            if (!others.Have(placed))
+                WriteWaypoint(xml, placed, form, &static_cast<TVolGPS&>(element), point);
         }
     }
 }

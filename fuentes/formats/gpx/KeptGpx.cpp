@@ -407,8 +407,8 @@ void NoteWithoutSymbol(TBaliza& waypoint) {
 }
 
 bool IsNoteOnReading(std::string_view extension) {
-    return extension == kListed || extension == kFirstLink || extension == kWayOn || extension == kOldDate ||
-           extension == "sym";
+    return extension == kListed || extension == kOnPoint || extension == kFirstLink || extension == kWayOn ||
+           extension == kOldDate || extension == "sym";
 }
 
 namespace {
@@ -464,6 +464,28 @@ void TakeListedTime(TBaliza& waypoint, const TPuntVol& point) {
     const TItemXML* const listing = ListingOf(waypoint);
     const TItemXML* const time = listing ? ChildNamed(*listing, kTimeOfWaypoint) : nullptr;
     if (time && IsoText(point.Temps) == (*listing)[kTimeOfPoint]) waypoint.Temps = ParseIsoTime(time->Value);
+}
+
+void TellPoint(TItemXML& wpt, const TVolGPS& track, const TPuntVol& point) {
+    const int number = track.puntos.Busca_Numero(&point);
+    if (track.Localiza_Punto(0, point.Coord, kOnePlace, true) == number) return;
+    if (!wpt.Busca_Item(kEnteredTag)) AddEntered(*wpt.NewItem("extensions"), ""), ArrangeGpxItem(wpt);
+    wpt.Busca_Item(kEnteredTag)->AddStr(kOnPoint, DString() << number << '/' << track.NumeroPuntos(), true);
+}
+
+void TakeToldPoint(TBaliza& waypoint, const TItemXML& entered) {
+    TItemXML told(kOnPoint);
+    told.Value = entered[kOnPoint];
+    if (told.Value.strlen()) Note(waypoint, told);
+}
+
+int ToldPoint(const TBaliza& waypoint, const TVolGPS& track) {
+    TExtensionGPXcont* const told =
+        waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag(kOnPoint) : nullptr;
+    if (!told || !told->Item()) return 0;
+    const TPalabrasStr numbers(told->Item()->Value, "/");
+    const double share = double(ParseInt(numbers[0])) / std::max(ParseInt(numbers[1]), 1);
+    return int(std::lround(std::clamp(share, 0.0, 1.0) * track.NumeroPuntos()));
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }

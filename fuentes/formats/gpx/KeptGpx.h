@@ -70,8 +70,16 @@ bool TellsNoMore(const TBaliza& copy, const TBaliza& waypoint);  // but for its 
 bool HasOnlyKeptTexts(const TBaliza& waypoint);  // or nothing at all: no file, warning or cache is attached
 void TakeListedTime(TBaliza& waypoint, const TPuntVol& point);
 
+// A way may pass one place again: a waypoint there tells in its "wpt" on which of how many points of the
+// track it hangs. Another program may have made them more or fewer since.
+inline constexpr float kOnePlace = 0.2f;  // metres, as the file rounds
+void TellPoint(TItemXML& wpt, const TVolGPS& track, const TPuntVol& point);
+void TakeToldPoint(TBaliza& waypoint, const TItemXML& entered);  // of its item
+int ToldPoint(const TBaliza& waypoint, const TVolGPS& track);    // about; 0: its file tells none
+
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
-inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink", kWayOn[] = "wayon",
+inline constexpr char kListed[] = "listed", kOnPoint[] = "onpoint", kFirstLink[] = "firstlink",
+                      kWayOn[] = "wayon",
                       kOldDate[] = "olddate";  // before 1970
 bool IsNoteOnReading(std::string_view extension);
 void NoteWithoutSymbol(TBaliza& waypoint);  // it gets the usual one, which isn't written

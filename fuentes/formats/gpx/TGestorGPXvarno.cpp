@@ -61,9 +61,9 @@ bool TakeAll(TRuta& route, const TBalizas& waypoints) {
     return true;
 }
 
-// All of them, each to a point of its own; or none. Ways there and back have two points at one place.
+// All of them, each to a point of its own; or none. Ways there and back have two points at one place: times
+// tell them apart, else what the file says of them.
 bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
-    constexpr double kOnePlace = 0.2;  // metres, as the file rounds
     std::vector<int> points;
     std::unordered_set<int> taken;
     for (const TBaliza& waypoint : waypoints) {
@@ -71,11 +71,13 @@ bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
         const int nearest = track.BalizaAsociable(waypoint, radius);
         if (nearest < 0) return false;
         const auto free = [&](bool ofItsTime) {
-            return NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, [&](int i) {
+            const auto suits = [&](int i) {
                 const TPuntVol& point = track.puntos[i];
                 return !StoredWaypoint(point) && !taken.contains(i) &&
                        (!ofItsTime || std::abs(point.Temps - waypoint.Temps) < kSameMoment);
-            });
+            };
+            return NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, suits,
+                                ToldPoint(waypoint, track));
         };
         int point = free(true);
         if (point < 0) point = free(false);

@@ -48,17 +48,18 @@ private:
     double cos_;
 };
 
-// The nearest to a place of the points that it is shown.
+// The nearest to a place of the points that it is shown; of those as near, the one nearest to `number`.
 class NearestOf {
 public:
-    NearestOf(const TVolGPS& track, const TPuntoCoord& place, double reach)
-        : bound(place), best(reach), track_(track), place_(place) {}
+    NearestOf(const TVolGPS& track, const TPuntoCoord& place, double reach, int number = 0)
+        : bound(place), best(reach), track_(track), place_(place), number_(number) {}
 
     void Measure(int i) {
         const TPuntoCoord& place = track_.puntos[i].Coord;
         if (!place.Rellenado() || bound(place) > best) return;
         const double away = Distancia(place_, place);
-        if (away < best || (away == best && i < found)) best = away, found = i;
+        if (away < best || (away == best && found >= 0 && std::abs(i - number_) < std::abs(found - number_)))
+            best = away, found = i;
     }
 
     const SphereBound bound;
@@ -68,6 +69,7 @@ public:
 private:
     const TVolGPS& track_;
     const TPuntoCoord& place_;
+    const int number_;
 };
 
 // The search for a mobile's place on one leg, in the units of a projection.
@@ -223,9 +225,10 @@ int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius,
     return nearest.best < radius ? found : -1;
 }
 
-int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts) {
+int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts,
+                 int number) {
     if (!track.NumeroPuntos() || !place.Rellenado()) return -1;
-    NearestOf nearest(track, place, metres);
+    NearestOf nearest(track, place, metres, number);
     track.Boxes().Nearest(0, track.NumeroPuntos() - 1, nearest.best, nearest.bound,
                           [&](const TrackBox&, int begin, int end) {
                               for (int i = begin; i <= end; i++)

@@ -119,7 +119,25 @@ bool StepPass::IsMoving(int from, int i) const {
             metres = Distancia(a.Coord, b.Coord);
     }
     const double speed = seconds < kSameMoment ? 0 : metres / seconds;
-    return (speed > kImpossibleSpeed ? 0 : speed) >= least_speed_;
+    return (speed > kImpossibleSpeed ? 0 : speed) >= least_speed_ || KeepsPace(from, i);
+}
+
+// Who turns back where he came from is soon at the same place, too, but as fast as on the way there. A
+// receiver that wanders has no pace, or hops to and fro.
+bool StepPass::KeepsPace(int from, int i) const {
+    constexpr double kEven = 1.1;
+    const int around[] = {points_.FixBefore(from), from, i, points_.FixAfter(i)};
+    double slowest = INFINITY, fastest = 0;
+    for (size_t k = 1; k < std::size(around); k++) {
+        const TPuntVol &a = points_[around[k - 1]], &b = points_[around[k]];
+        const double seconds = b.Temps - a.Temps;
+        if (seconds < kSameMoment) return false;
+        const double speed = Distancia(a.Coord, b.Coord) / seconds;
+        slowest = std::min(slowest, speed), fastest = std::max(fastest, speed);
+    }
+    const TPuntoCoord& turn = points_[i].Coord;
+    return slowest >= least_speed_ && fastest <= std::min(kEven * slowest, kImpossibleSpeed) &&
+           Distancia(points_[around[0]].Coord, turn) > Distancia(points_[from].Coord, turn);
 }
 
 // Whether a long step was planned, with times by a speed if any. A receiver leaps, or was off meanwhile.

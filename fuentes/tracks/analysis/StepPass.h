@@ -95,6 +95,7 @@ private:
     double AddToldStep(StepSums& sums, int i);
 
     bool IsMoving(int from, int i) const;
+    bool KeepsPace(int from, int i) const;
     bool IsDrawn(const TPuntVol& point, double metres, double taken) const;
     void AddPoint(StepSums& sums, int i);
 

@@ -31,9 +31,11 @@ int PointFor(TVolGPS& track, const TBaliza& waypoint, double radius) {
     constexpr double kFarAlong = 100;
     TPuntoCoord passage;
     double away = radius;
-    const int leg = waypoint.padre == &track ? -1 : NearestLeg(track, waypoint.Coord, away, passage);
-    const int i = NearestPoint(track, waypoint.Coord, leg < 0 ? radius : std::hypot(away, kFarAlong),
-                               [&](int k) { return IsFree(track.puntos[k]); });
+    const bool returns = waypoint.padre == &track;
+    const int leg = returns ? -1 : NearestLeg(track, waypoint.Coord, away, passage);
+    const int i = NearestPoint(
+        track, waypoint.Coord, leg < 0 ? radius : std::hypot(away, kFarAlong),
+        [&](int k) { return IsFree(track.puntos[k]); }, returns ? waypoint.Codigo : 0);
     if (i >= 0 || leg < 0) return i;
     return track.Inserta_Punto(leg, passage, true);
 }
@@ -65,9 +67,8 @@ std::vector<std::pair<int, int>> NewPlaces(const TVolGPS& track, const PointFilt
         if (!goes(i) || IsFree(point)) continue;
         float radius;
         track.BalizaAsociable(*point.Baliza(), radius);
-        const int to = NearestPoint(track, point.Baliza()->Coord, std::max(radius, reach), [&](int k) {
-            return !goes(k) && !taken.contains(k) && IsFree(track.puntos[k]);
-        });
+        const auto stays = [&](int k) { return !goes(k) && !taken.contains(k) && IsFree(track.puntos[k]); };
+        const int to = NearestPoint(track, point.Baliza()->Coord, std::max(radius, reach), stays, i);
         places.emplace_back(i, to);
         if (to >= 0) taken.insert(to);
     }

@@ -14,8 +14,10 @@ class TPuntVol;
 
 using PointFilter = std::function<bool(int index)>;
 
-// The nearest of those points within so many metres, or -1.
-int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts);
+// The nearest of those points within so many metres, or -1. Where the way passes one place twice, it is the
+// point whose number is nearest to `number`.
+int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts,
+                 int number = 0);
 
 // The end of the leg that passes a place nearest, and where it does so; -1: none is within `metres`, which
 // become those between the two.

@@ -98,9 +98,10 @@ void TakeExtension(TBaliza& waypoint, TItemXML& item, long long begin, long long
     if (symbol.strlen()) waypoint.SetSubString(TBaliza::Symbol, symbol);
 }
 
-void ReadOwnLines(TBaliza& waypoint, const DString& text) {
-    ReadStyleLines(waypoint, text);
-    const TPalabrasStr lines(text, "\r\n");
+void ReadOwn(TBaliza& waypoint, const TItemXML& entered) {
+    TakeToldPoint(waypoint, entered);
+    ReadStyleLines(waypoint, entered.Value);
+    const TPalabrasStr lines(entered.Value, "\r\n");
     for (int i = 0; i < lines.Numero; i++)
         if (*lines[i] == 'a') waypoint.Lee_Linea_Contenedor(lines[i]);
 }
@@ -193,7 +194,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)
             if (item[i].Nombre == kEnteredTag)
-                ReadOwnLines(*this, item[i].Value);
+                ReadOwn(*this, item[i]);
             else if (!item[i].IsAttribute)
                 TakeExtension(*this, item[i], begin, end, extended);
     } else if (name == "Point") {
@@ -201,7 +202,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         found |= TakeLongitude(numbers[0], Coord) | TakeLatitude(numbers[1], Coord);
         TakeAltitude(numbers[2], Coord);
     } else if (name == kEnteredTag) {
-        ReadOwnLines(*this, item.Value);
+        ReadOwn(*this, item);
     } else if ((name.find(':') != name.npos || IsKeptGpxChild(name)) && !item.IsAttribute) {
         TakeExtension(*this, item, begin, end, extended);
     }
