@@ -17,6 +17,7 @@
 #include "files/io/FileStamps.h"
 #include "formats/FileReading.h"
 #include "formats/SportNames.h"
+#include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
@@ -252,29 +253,57 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     EXPECT_TRUE(messages.empty());
 }
 
-TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutThoughTwoAreNearestToOnePoint) {
+TEST_F(ViewFiles, AllWaypointsOfATrackOutlastALogOutWhereverTheyLie) {
     Launch();
     std::ofstream(docs / "tour.gpx") << "<gpx version='1.1'><wpt lat='41.0003' lon='2'><name>hut</name></wpt>"
                                         "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.002' lon='2'/>"
-                                        "</trkseg></trk></gpx>";
-    auto& tour = Show<TVolGPS>((docs / "tour.gpx").c_str());
+                                        "<trkpt lat='41.004' lon='2'/></trkseg></trk></gpx>";
+    const TStringNomFitx name = (docs / "tour.gpx").c_str();
+    auto& tour = Show<TVolGPS>(name);
     TBalizas huts;
     AddWaypoint(huts, "well", 2, 41.0004).SetSubString(TBaliza::Description, "dry in July");
     TParamsInsertaHijo atEnd;
     DString ignored;
     ASSERT_TRUE(tour.Inserta_Hijo(huts, atEnd, ignored));
-    SaveAutomaticWorkspace(*view);
-    KeepUnsavedChanges(*view);
+    TPuntVol& last = tour.puntos.Last();
+    last.Asocia_Icono_Descr("", "cave");
+    last.Baliza()->Coord =
+        Place(2.02, 41);  // farther off than any is attached, and nearest to the first point
+    tour.TeModifique();
+    const auto places = [&] {
+        std::map<std::string, int> points;
+        const auto& track = Show<TVolGPS>(name);
+        for (int i = 0; i < track.NumeroPuntos(); i++)
+            if (const TBaliza* waypoint = StoredWaypoint(track.puntos[i]))
+                points[waypoint->nombre.c_str()] = i;
+        return points;
+    };
+    const auto before = places();
+    ASSERT_EQ(before.size(), 3u);
+    const auto logOut = [&] {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+    };
+    logOut();
     Launch();
-    const auto& back = Show<TVolGPS>((docs / "tour.gpx").c_str());
-    std::set<std::string> names;
-    for (const TPuntVol& point : back.puntos)
-        if (const TBaliza* waypoint = point.Baliza()) names.insert(waypoint->nombre.c_str());
-    EXPECT_THAT(names, testing::IsSupersetOf({"hut", "well"}));
-    ASSERT_TRUE(view->SaveFile(const_cast<TVolGPS&>(back)));
+    EXPECT_EQ(places(), before);
+    ASSERT_TRUE(view->SaveFile(Show<TVolGPS>(name)));
     for (const char* place :
          {"<wpt lat=\"41.0003", "<wpt lat=\"41.0004"})  // where other programs look for them
         EXPECT_THAT(Lee(docs / "tour.gpx"), testing::HasSubstr(place));
+    Launch();
+    EXPECT_EQ(places(), before);
+
+    Show<TVolGPS>(name).TeModifique();
+    logOut();
+    const auto unsaved = std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) / "unsaved";
+    for (const auto& file : std::filesystem::directory_iterator(unsaved))
+        if (std::string copy = Lee(file.path()); file.path().extension() == ".gpx") {
+            for (size_t at; (at = copy.find("onpoint")) != copy.npos;) copy.replace(at, 2, "");
+            std::ofstream(file.path()) << copy;  // as an older version wrote it
+        }
+    Launch();
+    EXPECT_EQ(places().size(), before.size());
 }
 
 TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {

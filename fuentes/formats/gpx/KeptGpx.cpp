@@ -468,9 +468,17 @@ void TakeListedTime(TBaliza& waypoint, const TPuntVol& point) {
 
 void TellPoint(TItemXML& wpt, const TVolGPS& track, const TPuntVol& point) {
     const int number = track.puntos.Busca_Numero(&point);
-    if (track.Localiza_Punto(0, point.Coord, kOnePlace, true) == number) return;
+    float radius = 0;
+    const int nearest = track.BalizaAsociable(*point.Baliza(), radius);
+    if (nearest >= 0 && track.Localiza_Punto(0, track.puntos[nearest].Coord, kOnePlace, true) == number)
+        return;
+    constexpr int kDecimals = 6;  // as the point itself
+    RecordText told;
+    told << number << '/' << track.NumeroPuntos();
+    if (double longitude, latitude; ExportedPositions().Get(point.Coord, longitude, latitude))
+        (told << '/').Fixed(latitude, kDecimals) << '/', told.Fixed(longitude, kDecimals);
     if (!wpt.Busca_Item(kEnteredTag)) AddEntered(*wpt.NewItem("extensions"), ""), ArrangeGpxItem(wpt);
-    wpt.Busca_Item(kEnteredTag)->AddStr(kOnPoint, DString() << number << '/' << track.NumeroPuntos(), true);
+    wpt.Busca_Item(kEnteredTag)->AddStr(kOnPoint, ToText(told.View()), true);
 }
 
 void TakeToldPoint(TBaliza& waypoint, const TItemXML& entered) {
@@ -479,13 +487,18 @@ void TakeToldPoint(TBaliza& waypoint, const TItemXML& entered) {
     if (told.Value.strlen()) Note(waypoint, told);
 }
 
-int ToldPoint(const TBaliza& waypoint, const TVolGPS& track) {
+PointTold ToldPoint(const TBaliza& waypoint, const TVolGPS& track) {
+    PointTold point;
     TExtensionGPXcont* const told =
         waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag(kOnPoint) : nullptr;
-    if (!told || !told->Item()) return 0;
-    const TPalabrasStr numbers(told->Item()->Value, "/");
-    const double share = double(ParseInt(numbers[0])) / std::max(ParseInt(numbers[1]), 1);
-    return int(std::lround(std::clamp(share, 0.0, 1.0) * track.NumeroPuntos()));
+    if (!told || !told->Item()) return point;
+    const TPalabrasStr words(told->Item()->Value, "/");
+    const double share = double(ParseInt(words[0])) / std::max(ParseInt(words[1]), 1);
+    point.number = int(std::lround(std::clamp(share, 0.0, 1.0) * track.NumeroPuntos()));
+    if (words.Numero > 3)
+        ImportPosition(DatumShift(kWgs84, kInternalDatum), ParseReal(words[3]), ParseReal(words[2]),
+                       point.place);
+    return point;
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }

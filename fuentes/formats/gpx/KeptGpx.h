@@ -7,6 +7,7 @@
 
 #include "base/TStringNomFitx.h"
 #include "geo/colours/TColorIG.h"
+#include "geo/positions/TPuntoCoord.h"
 
 class TBaliza;
 class TBalizasBase;
@@ -70,12 +71,17 @@ bool TellsNoMore(const TBaliza& copy, const TBaliza& waypoint);  // but for its 
 bool HasOnlyKeptTexts(const TBaliza& waypoint);  // or nothing at all: no file, warning or cache is attached
 void TakeListedTime(TBaliza& waypoint, const TPuntVol& point);
 
-// A way may pass one place again: a waypoint there tells in its "wpt" on which of how many points of the
-// track it hangs. Another program may have made them more or fewer since.
+// A way may pass one place again, and a waypoint lie far beside its point, or nearer to another. Its "wpt"
+// then tells on which of how many points of the track it hangs, and where that is. Another program may have
+// made them more or fewer since.
 inline constexpr float kOnePlace = 0.2f;  // metres, as the file rounds
 void TellPoint(TItemXML& wpt, const TVolGPS& track, const TPuntVol& point);
 void TakeToldPoint(TBaliza& waypoint, const TItemXML& entered);  // of its item
-int ToldPoint(const TBaliza& waypoint, const TVolGPS& track);    // about; 0: its file tells none
+struct PointTold {
+    int number = 0;  // about
+    TPuntoCoord place;
+};
+PointTold ToldPoint(const TBaliza& waypoint, const TVolGPS& track);  // an empty one: its file tells none
 
 // Extensions of waypoints that tell how their file had them. They aren't written themselves.
 inline constexpr char kListed[] = "listed", kOnPoint[] = "onpoint", kFirstLink[] = "firstlink",

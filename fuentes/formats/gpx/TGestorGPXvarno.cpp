@@ -61,14 +61,16 @@ bool TakeAll(TRuta& route, const TBalizas& waypoints) {
     return true;
 }
 
-// All of them, each to a point of its own; or none. Ways there and back have two points at one place: times
-// tell them apart, else what the file says of them.
+// All of them, each to a point of its own; or none. It is the nearest, unless the file tells another. Ways
+// there and back have two points at one place: times tell them apart, else what the file says of them.
 bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
     std::vector<int> points;
     std::unordered_set<int> taken;
     for (const TBaliza& waypoint : waypoints) {
+        const auto [number, place] = ToldPoint(waypoint, track);
         float radius = 0;
-        const int nearest = track.BalizaAsociable(waypoint, radius);
+        int nearest = track.Localiza_Punto(0, place, kOnePlace);
+        if (nearest < 0) nearest = track.BalizaAsociable(waypoint, radius);
         if (nearest < 0) return false;
         const auto free = [&](bool ofItsTime) {
             const auto suits = [&](int i) {
@@ -76,8 +78,7 @@ bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
                 return !StoredWaypoint(point) && !taken.contains(i) &&
                        (!ofItsTime || std::abs(point.Temps - waypoint.Temps) < kSameMoment);
             };
-            return NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, suits,
-                                ToldPoint(waypoint, track));
+            return NearestPoint(track, track.puntos[nearest].Coord, kOnePlace, suits, number);
         };
         int point = free(true);
         if (point < 0) point = free(false);

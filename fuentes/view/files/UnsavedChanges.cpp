@@ -3,9 +3,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <map>
 
 #include "base/FolderServices.h"
 #include "charts/photos/TFoto.h"
@@ -31,6 +31,7 @@
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
 #include "formats/TrackContent.h"
+#include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
@@ -39,6 +40,7 @@
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -309,20 +311,17 @@ bool IsStillOne(TVisor_VarnoGPS& view, const Note& note) {
     return file && file->Tipo() == note.kind;
 }
 
-// In a GPX file they stand in a list, and do so again when it is saved.
+// Each to the nearest free point, however far: they hung on this track. For copies of an older version, which
+// don't tell their points.
 void AttachListed(TVolGPS& track, const TBalizas& waypoints) {
-    std::map<const TElementoGPS*, int> attached;
     for (int i = 0; i < waypoints.Numero(); i++) {
-        auto copy = std::make_unique<TBaliza>(waypoints[i]);
-        TParamsInsertaHijo place;
-        DString ignored;
-        if (!track.Inserta_Hijo(*copy, place, ignored)) continue;
-        static_cast<void>(copy.release());
-        attached.emplace(place.copied, i);
+        const int nearest = NearestPoint(track, waypoints[i].Coord, INFINITY,
+                                         [&](int k) { return !StoredWaypoint(track.puntos[k]); });
+        if (nearest < 0) continue;
+        track.puntos[nearest].Asocia_Baliza(waypoints[i]);
+        KeepListing(track.puntos[nearest], waypoints[i], i);
     }
-    for (TPuntVol& point : track.puntos)
-        if (const auto found = attached.find(point.Baliza()); found != attached.end())
-            KeepListing(point, waypoints[found->second], found->second);
+    track.TeModifique();
 }
 
 // A GPX file lists waypoints apart from its track; here all of them hang on its points.
