@@ -106,6 +106,7 @@ void TForm_Importar_TXT::FindNamedColumns() {
     TextTable::Split(lines_[0], schema_->separators.View(), "", headings);
     if (lines_.size() > 1) TextTable::Split(lines_[1], schema_->separators.View(), "", values);
     values.resize(headings.size());
+    std::optional<int> otherName;
     for (size_t column = 0; column < headings.size(); column++) {
         const std::string_view text = TextTable::Unquoted(headings[column]);
         if (const std::optional<TEnumCampo> field =
@@ -125,8 +126,11 @@ void TForm_Importar_TXT::FindNamedColumns() {
         for (const bool whole : {false, true})
             for (int i = offered_.Numero() - 1; i > 0; i--)
                 if (means(offered_[i], whole)) found = &offered_[i];
+        if (found == &offered_[0] && !otherName && IsNameIfNoneIs(text)) otherName = int(column);
         schema_->fields.Anyade(found->campo);
     }
+    if (otherName && offered_.Busca(CAMPO_WaypointName) >= 0 && schema_->fields.Busca(CAMPO_WaypointName) < 0)
+        schema_->fields[*otherName].campo = CAMPO_WaypointName;
 }
 
 TRectIGd TForm_Importar_TXT::Edges(char decimal) const {

@@ -11,6 +11,7 @@
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -162,7 +163,7 @@ void TBaliza::ForgetIcon() {
 }
 
 DString TBaliza::nom_curt_GPS(int) const { return ForDevices(nombre); }
-DString TBaliza::descripcion_GPS() const { return ForDevices(GetSubString(Description)); }
+DString TBaliza::descripcion_GPS() const { return ForDevices(TextOfHtml(GetSubString(Description))); }
 
 void TBaliza::Set_Nombre_Altura_Brauniger() {
     constexpr int kLetters = 3;

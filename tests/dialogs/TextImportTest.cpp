@@ -135,6 +135,9 @@ TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
         {"Title,Name,Category,Note",
          "Meadow,By the lake,Campsite,quiet",
          {CAMPO_WaypointName, CAMPO_None, CAMPO_WaypointDescription, CAMPO_WaypointDescription}},
+        {"ID,Name,Bemerkung,Observações",
+         "1,Meadow,wet,quiet",
+         {kUnknown, CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointDescription}},
     };
     for (const Case& test : cases) {
         std::vector<std::string_view> headings, values;

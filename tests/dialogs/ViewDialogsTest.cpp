@@ -567,7 +567,7 @@ TEST_F(ViewDialogs, ADamagedImageIsToldBeforeAnythingIsAskedForIt) {
 
 TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     std::ofstream(folder + "metres.csv") << "name;x;y\nPeak;430000;4590000\n";
-    std::ofstream(folder + "peaks.csv") << "name;Lon;latitude\nPeak;2,5;41,25\n";  // known by their headings
+    std::ofstream(folder + "peaks.csv") << "ID;Lon;latitude\nPeak;2,5;41,25\n";  // known by their headings
     const auto chooseColumns = [](auto& form) {
         int column = 0;
         for (const char* field : {"Name", "Longitude or x (easting)", "Latitude or y (northing)"})
@@ -586,6 +586,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     auto* file = reinterpret_cast<TBalizas*>(
         view->Ejecuta_Comanda(CMD_ImportWaypointsFromText, false, (folder + "peaks.csv").c_str()));
     ASSERT_TRUE(file && file->Numero() == 1);
+    EXPECT_STREQ((*file)[0].nombre, "Peak");
     EXPECT_LT(Distancia((*file)[0].Coord, TPuntoCoord(TPuntoGrados(2.5, 41.25))), 0.1);
 
     view->Ejecuta_Comanda_Obj(CMD_ProjectNewWaypoint, &(*file)[0]);

@@ -325,7 +325,8 @@ TEST_F(TestElemsIO, OpensFiles) {
 
 TEST_F(TestElemsIO, ExportsTables) {
     File track(F("a.trk").c_str(), OBJ_Track), waypoints(F("a.wpt").c_str(), OBJ_WaypointFile);
-    for (File* e : {&track, &waypoints}) e->Point(45, 22.5, "\"Home\", sweet\r\nhome").Point(-90, -45, "Sea");
+    for (File* e : {&track, &waypoints})
+        e->Point(45, 22.5, "\"Home\", sweet\r\nhome").Point(-90, -45, "<b>Sea</b>");
     const std::string home = "\"\"\"Home\"\", sweet\r\nhome\"", one = "45.0000000,22.5000000," + home,
                       two = "-90.0000000,-45.0000000,Sea";
     const std::string bom = "\xEF\xBB\xBF";

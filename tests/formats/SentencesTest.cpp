@@ -114,7 +114,7 @@ TEST_F(Sentences, CarryWaypointsAndRoutesInEachDialect) {
     TBalizas known;
     TBaliza& home = known.Anyade();
     home.Coord = TPuntoGrados(11.5, 48.25, 120);
-    home.SetAllSubStrings("Home", "door, back", "Waypoint");
+    home.SetAllSubStrings("Home", "door,<br>back", "Waypoint");
     TRuta route, received;
     for (int i = 0; i < 7; i++) route.Anyade() = home;
     const auto send = [&](const char* name, auto write) {

@@ -1,6 +1,7 @@
 // Garmin's records of waypoints and routes.
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "files/markup/HtmlText.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
@@ -102,8 +103,8 @@ void ReadOpen(std::string_view record, const OpenLayout& layout, TBaliza& waypoi
 
 std::string BuildOpen(const OpenLayout& layout, const TBaliza& waypoint) {
     const std::string name = ToDevice(waypoint.GetSubString(TBaliza::Name)).substr(0, kTextCapacity);
-    const std::string comment =
-        ToDevice(waypoint.GetSubString(TBaliza::Description)).substr(0, kTextCapacity - name.size());
+    const std::string comment = ToDevice(TextOfHtml(waypoint.GetSubString(TBaliza::Description)))
+                                    .substr(0, kTextCapacity - name.size());
     std::string record(layout.texts, '\0');
     Put(record, 0, layout.firstBytes);
     Put(record, kSymbolAt, uint16_t(GarminIcons.Busca_GarminID(waypoint.GetSubString(TBaliza::Symbol))));

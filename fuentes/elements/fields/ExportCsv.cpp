@@ -6,6 +6,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/TFicheroZKV.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Vector2D.h"
 #include "geo/positions/TPuntoCoord.h"
@@ -19,7 +20,8 @@ static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children) {
 }
 
 // In quotes only if something in it would end the value or the line.
-static void AddValue(DString& line, DString& text) {
+static void AddValue(DString& line, const DString& value) {
+    DString text = TextOfHtml(value);
     const char* const quote = text.strchrs(0, ",\"\r\n") < 0 ? "" : "\"";
     text.Sustituye("\"", "\"\"");
     line << quote << text << quote;

@@ -11,6 +11,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
@@ -97,6 +98,7 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     constexpr double kNoAltitude = -1000;
     TValCampo value;
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
+    if (field == CAMPO_WaypointDescription) return TextOfHtml(value.texto);
     if (column.type != TCampoDBF::kNumber) return value.texto;
     if (column.decimals == kAsWritten)
         return TCampoDBF::DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();

@@ -9,6 +9,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
+#include "files/markup/HtmlText.h"
 #include "formats/FileWork.h"
 #include "formats/PlacedTexts.h"
 #include "formats/SportNames.h"
@@ -610,7 +611,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
         if (!xml.Ok() || !progress.Step()) return EndDocument(xml, false, error, monitor);
     }
     xml.Close();
-    if (track.comentarios.strlen()) xml.Text("Notes", track.comentarios);
+    if (track.comentarios.strlen()) xml.Text("Notes", TextOfHtml(track.comentarios));
 
     VectorP<TElementoGPS> alone(1, 1, false);
     alone.Anyade(track);
@@ -626,7 +627,8 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
             name = waypoint->GetSubString(TBaliza::Name);
             if (!name.strlen()) name = symbol;
         }
-        writer.CoursePoint(timeOf(point), type, name, waypoint->GetSubString(TBaliza::Description));
+        writer.CoursePoint(timeOf(point), type, name,
+                           TextOfHtml(waypoint->GetSubString(TBaliza::Description)));
     }
     return xml.FinishOurs();
 }

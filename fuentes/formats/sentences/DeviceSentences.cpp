@@ -3,6 +3,7 @@
 #include <map>
 
 #include "files/folders/SafePaths.h"
+#include "files/markup/HtmlText.h"
 #include "formats/RecordText.h"
 #include "formats/TrackAltitudes.h"
 #include "formats/sentences/NmeaUnits.h"
@@ -101,7 +102,7 @@ void TComandaNMEA::Pon_Baliza_Mag(const TBaliza& waypoint) {
     AddNumber(waypoint.Coord.alt < -200 ? 0 : TruncInt(waypoint.Coord.alt), 0);
     AddFields({"M"});
     AddText(waypoint.nom_curt_GPS());
-    AddText(waypoint.GetSubString(TBaliza::Description));
+    AddText(TextOfHtml(waypoint.GetSubString(TBaliza::Description)));
     AddFields({TGarminIcons::Busca_Mag_ID(waypoint.GetSubString(TBaliza::Symbol))});
 }
 
@@ -189,7 +190,7 @@ void TComandaNMEA::Pon_Baliza_MLR(const TBaliza& waypoint) {
     AddPosition(waypoint.Coord, kInternalDatum);
     AddText(Fitted(waypoint.nom_curt_GPS(), kMlrNameLength)
             << TGarminIcons::Busca_MLR_ID(waypoint.GetSubString(TBaliza::Symbol))
-            << waypoint.GetSubString(TBaliza::Description));
+            << TextOfHtml(waypoint.GetSubString(TBaliza::Description)));
 }
 
 void TComandaNMEA::Pon_Punto_MapaMLR(const TPuntoCoord& point, bool first) {
@@ -218,9 +219,9 @@ void TComandaNMEA::Lee_Baliza_Galileo(TBaliza& waypoint) const {
 void TComandaNMEA::Set_Nom_CurtLlarg(DString& name, const TBaliza& waypoint) {
     enum { OnlyName = 1, OnlyDescription = 2 };
     const int mode = Config->Balizas.Mode_Sending_Names;
-    name = waypoint.GetSubString(mode == OnlyDescription ? TBaliza::Description : TBaliza::Name);
-    if (mode != OnlyName && mode != OnlyDescription)
-        name << " " << waypoint.GetSubString(TBaliza::Description);
+    const DString description = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
+    name = mode == OnlyDescription ? description : DString(waypoint.GetSubString(TBaliza::Name));
+    if (mode != OnlyName && mode != OnlyDescription) name << " " << description;
 }
 
 void TComandaNMEA::Pon_Baliza_Galileo(const TBaliza& waypoint) {

@@ -23,14 +23,29 @@ constexpr std::string_view kDates[] = {"date",      "fecha",      "datum",      
                            kAltitudes[] = {"ele",    "elev",    "elevation", "elevacion", "alt",  "altitude",
                                            "altura", "altitud", "cota",      "height",    "hohe", "quota"},
                            kNames[] = {"name", "nombre", "title", "titulo", "nom", "nome", "label"},
-                           kDescriptions[] = {"description", "desc",  "descripcion", "comment",
-                                              "comentario",  "notes", "notas",       "beschreibung",
-                                              "note",        "nota",  "category",    "categoria"},
+                           kDescriptions[] = {"description",  "descriptions",  "desc",         "descripcion",
+                                              "beschreibung", "descrizione",   "descricao",    "descripcio",
+                                              "comment",      "comments",      "comentario",   "comentarios",
+                                              "kommentar",    "kommentare",    "commentaire",  "commentaires",
+                                              "commento",     "commenti",      "comentari",    "comentaris",
+                                              "note",         "notes",         "nota",         "notas",
+                                              "notiz",        "notizen",       "remark",       "remarks",
+                                              "bemerkung",    "bemerkungen",   "anmerkung",    "anmerkungen",
+                                              "remarque",     "remarques",     "observation",  "observations",
+                                              "observacion",  "observaciones", "osservazione", "osservazioni",
+                                              "observacao",   "observacoes",   "observacio",   "observacions",
+                                              "category",     "categoria"},
                            kSymbols[] = {"symbol", "sym", "icon", "simbolo", "icono"},
                            kLinks[] = {"link", "url", "enlace", "web"},
                            kPulses[] = {"hr", "heart rate", "heartrate", "pulse", "pulso"},
                            kCadences[] = {"cad", "cadence", "cadencia"},
                            kSatellites[] = {"sat", "sats", "satellites", "satelites"};
+
+// Of a table without a column of names.
+constexpr std::string_view kNamesIfNone[] = {
+    "id",       "point id", "sample id",   "site id", "nr",    "no",     "number",
+    "nummer",   "numero",   "point",       "punkt",   "punto", "ponto",  "punt",
+    "waypoint", "wegpunkt", "bezeichnung", "titel",   "titre", "titolo", "titol"};
 
 struct Meaning {
     std::span<const std::string_view> headings;
@@ -105,4 +120,8 @@ std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_v
         if (offered.Busca(field) >= 0)
             return taken.Busca(field) < 0 || field == CAMPO_WaypointDescription ? field : CAMPO_None;
     return {};
+}
+
+bool IsNameIfNoneIs(std::string_view heading) {
+    return std::ranges::find(kNamesIfNone, Essence(heading)) != std::end(kNamesIfNone);
 }

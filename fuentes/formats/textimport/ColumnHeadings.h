@@ -9,3 +9,6 @@
 // several columns make up. `value` is one of the column, which may show that times come with their date.
 std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_view value,
                                          const TCampos& offered, const TCampos& taken);
+
+// "ID", "Punkt": it names the points of a table that has no column of names.
+bool IsNameIfNoneIs(std::string_view heading);

@@ -11,6 +11,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TPaginaWEBTabla.h"
 #include "frames/properties/ElementEditing.h"
@@ -473,7 +474,7 @@ void TFrame_Propiedades::Anyade_Campos_WEB(int level, const TCampos& fields, TPa
         } else if (panel_.elemento->Magnitud_Campo(d.campo) == MAG_Color && val.texto.is_numeric()) {
             page.AddColour(uint32_t(TruncInt64(val.valor)));
         } else if (!val.dib || !page.Anyade_Imagen_Tabla(*val.dib, error)) {
-            page.Anyade_Item_Tabla(val.texto);
+            page.Anyade_Item_Tabla(TextOfHtml(val.texto));
         }
         page.Fin_Linea();
         if (d.subcampos) Anyade_Campos_WEB(level + 1, *d.subcampos, page);

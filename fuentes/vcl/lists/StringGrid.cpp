@@ -6,6 +6,7 @@
 TvclObject* TStringGrid::Creat(TControl* parent) {
     const TRectwxDlg r(DfmData, *parent);
     wxGrid::Create(parent->Window(), GetID(), r.Pos(), r.Size());
+    KeepScrollbarsInSight(*this);
     columns_ = DfmData.ColCount - FixedCols;
     EnableEditing(false);
     return this;
