@@ -91,21 +91,28 @@ struct FormerReceptions {
     DString outgrown;  // the kept file of a run that has gone on since
 };
 
-// Whether it is the same run, which the user may have shortened since. What was recorded after he had
-// received it he can't have cut off: then the run has gone on.
-bool IsSameRun(const TVolGPS& kept, const TVolGPS& received, FormerReceptions& former) {
+// By some points all along it.
+bool LiesIn(const TVolGPS& part, const TVolGPS& whole) {
     constexpr double kSameSecond = 1;
     constexpr int kCompared = 20;
-    const auto holds = [&](const TPuntVol& point) {
-        return std::ranges::any_of(received.puntos, [&](const TPuntVol& other) {
-            return std::abs(other.Temps - point.Temps) < kSameSecond && IsSamePlace(other, point);
-        });
-    };
-    const int count = kept.NumeroPuntos();
-    if (count < 2) return false;
+    const int last = part.NumeroPuntos() - 1;
+    for (int i = 0; i < kCompared; i++) {
+        const TPuntVol& point = part.puntos[int((long long)(last)*i / (kCompared - 1))];
+        if (std::ranges::none_of(whole.puntos, [&](const TPuntVol& other) {
+                return std::abs(other.Temps - point.Temps) < kSameSecond && IsSamePlace(other, point);
+            }))
+            return false;
+    }
+    return true;
+}
+
+// Whether it is the same run, which the user may have joined with others or shortened since. What was
+// recorded after he had received it he can't have cut off: then the run has gone on.
+bool IsSameRun(const TVolGPS& kept, const TVolGPS& received, FormerReceptions& former) {
+    if (kept.NumeroPuntos() < 2) return false;
     if (received.sin_fecha) return std::ranges::equal(kept.puntos, received.puntos, IsSamePlace);  // a plan
-    for (int i = 0; i < kCompared; i++)
-        if (!holds(kept.puntos[int((count - 1LL) * i / (kCompared - 1))])) return false;
+    if (LiesIn(received, kept)) return true;
+    if (!LiesIn(kept, received)) return false;
     const double end = kept.Hora__Llegada().Segs1970();
     const auto reception = former.times.lower_bound(end);
     if (!HasGoneOn(received, reception == former.times.end() ? end : *reception)) return true;

@@ -267,6 +267,8 @@ TEST_F(Storage, RunsReceivedAgainAreThoseThatWereKept) {
         utimensat(AT_FDCWD, copy.path().c_str(), halfway, 0);
     EXPECT_EQ(receive(), "suu") << "it has gone on, though it was saved later";
     EXPECT_THAT(messages, ElementsAre(HasSubstr("long run.gpx has gone on")));
+    run(2, 30);
+    EXPECT_EQ(receive(), "suu") << "a part of what is kept, as after two were joined";
 
     for (const char* file : {"run1.gpx", "run2.gpx"}) std::filesystem::remove(volumes / "GARMIN/GPX" / file);
     tracks.Vacia();
