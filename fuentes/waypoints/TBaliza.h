@@ -109,7 +109,8 @@ public:
                  int selection, bool onlyDot, TPointIG* test = nullptr);
     bool Pinta_Icono_3D(IDCcoord& dc, int selection);
     void Imprime_Datos(IDC& dc, const TPointIG& at, int positionColumn, int descriptionColumn);
-    bool IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance);  // 0 on it, else |dx| + |dy|
+    // `distance`: 0 on it, else |dx| + |dy|. `named`: its name is in its own place, and counts.
+    bool IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance, bool named = true);
     // Its symbol and, when that shows, its name, as they lie around its place. `moved`: with the room at both
     // sides to which the name goes when another is in its way.
     TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false, bool described = true);

@@ -498,11 +498,11 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
     return moved;
 }
 
-bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
+bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance, bool named) {
     TPointIG at, test = pixel;
     distance = INT_MAX;
     if (!dc.cvar(PlaceShown(dc, *this), at, dc.modo == View3D)) return false;
-    const bool over = Pinta2w(dc, at, 0, true, true, 0, false, &test);
+    const bool over = Pinta2w(dc, at, 0, named, named, 0, false, &test);
     distance = over ? 0 : TruncInt(std::abs(double(at.x) - pixel.x) + std::abs(double(at.y) - pixel.y));
     return over;
 }

@@ -267,6 +267,23 @@ TEST_F(Controller, TheWaypointOfATrackIsPickedByItsPinAndItsName) {
     EXPECT_NE(part, 20);
 }
 
+TEST_F(Controller, ANameWithoutRoomForItsNoteTakesNoClicksWhereThatWouldStand) {
+    TRuta& visits = *new TRuta;
+    document->Rutas().Anyade(visits);
+    const std::vector<TPointIG> pins = {{300, 200}, {400, 200}, {425, 200}};
+    for (const TPointIG& pin : pins) {
+        TPuntoCoord place;
+        ASSERT_TRUE(view->GetCoordsPantallaSuperf(pin, place));
+        AddWaypoint(visits, "Visit", place.Lon(), place.Lat())
+            .SetSubString(TBaliza::Description, "Ring twice, and wait a while at the gate");
+    }
+    Paint("visits");
+    for (int i = 0; i < visits.Numero(); i++) {
+        long long part = -1;
+        EXPECT_EQ(view->Busca_Objeto_en(pins[size_t(i)] - TPointIG(0, 8), part), &visits[i]);
+    }
+}
+
 TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     const TPointIG from = Pixel(Waypoint(1).Coord), to(from.x + 60, from.y + 20);
     DString status;  // a plain drag only says how

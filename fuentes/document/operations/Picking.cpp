@@ -97,13 +97,15 @@ bool IsHiddenTurn(const TBalizasBase& list, int waypoint) {
 TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place, const TPointIG& pixel,
                     int& distance) {
     constexpr int kWidestLabel = 200;  // pixels
+    const auto* const route = dynamic_cast<const TRuta*>(&list);
     TBaliza* nearest = nullptr;
     std::pair best(true, distance);  // whether it is a hidden turn, and the pixels to it
     for (TBaliza* waypoint : list.WaypointsNear(place, (distance + kWidestLabel) * idc.EscalaMpix())) {
         if (!waypoint->bits.visible) continue;
         std::pair own(false, INT_MAX);
         if (const int i = list.Busca(waypoint); !IsHiddenTurn(list, i))
-            waypoint->IsPointOver(idc, pixel, own.second);
+            waypoint->IsPointOver(idc, pixel, own.second,
+                                  !route || !std::ranges::count(route->movedNames, waypoint));
         else if (TPointIG at; idc.cvar(PlaceShown(idc, *waypoint), at, idc.modo == View3D))
             own = {StopFrom(list, i) != i, DistanciaTx(at, pixel)};
         if (own.second <= distance && own <= best) nearest = waypoint, best = own;

@@ -83,6 +83,8 @@ public:
                 named.push_back({&w, at, Selection(i)});
         }
         std::vector<const TBaliza*> moved = PaintNames(dc_, named);
+        if (!labels)
+            for (const auto& [i, at] : shown) moved.push_back(&route_[i]);
         if (!marked) route_.movedNames = std::move(moved);
     }
 

@@ -35,7 +35,7 @@ public:
     TTempsUTC declarationTime;  // of a flight's task
     DString taskId;
     std::unique_ptr<TRutaOnRoad> roadPath;   // null unless it was computed on the roads
-    std::vector<const TBaliza*> movedNames;  // had no room in their usual place, as it was last painted
+    std::vector<const TBaliza*> movedNames;  // aren't in their usual place, as it was last painted
     // further ones of its file, for the collection to take; may be null
     std::unique_ptr<VectorP<TRuta>> otherRoutes;
 
