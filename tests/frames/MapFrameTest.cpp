@@ -3,6 +3,7 @@
 #include "charts/photos/TCjtoFotos.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
 #include "frames/WithMapFrame.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
@@ -412,6 +413,22 @@ TEST_F(MapFrame, AListTakesTheWebPageOnlyWhileItIsWorkedIn) {
     EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") >= 0; }));
     map->PaintBoxGPS->Window()->SetFocus();
     EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") < 0; }));
+}
+
+TEST_F(MapFrame, ANewRouteStaysWhenItsListIsClosedToSeeTheMap) {
+    Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    TCFrame_Listas* list = nullptr;
+    view->Window().onMuestraLista = [&](TElementoGPS* e, auto&&...) {
+        return (list = TCFrame_Listas::ShowList(*panels, *view, *e)) != nullptr;
+    };
+    OpenTrack();  // a map to draw on
+    const int routes = view->Datos().Rutas().Numero();
+    view->Ejecuta_Comanda(CMD_NewRoute);
+    ASSERT_TRUE(list);
+    panels->Cierra_Frame_new(list);
+    EXPECT_TRUE(WaitUntil([&] { return view->Estado() == VIEW_Normal; }));
+    view->Aborta();
+    EXPECT_EQ(view->Datos().Rutas().Numero(), routes + 1);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "frames/lists/TFrame_Lista_Elementos.h"
 #include "frames/lists/TFrame_Listas.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/tools/NewDrawing.h"
 
 TCFrame_Listas* TCFrame_Listas::ShowList(TGestorFormsPpal& panels, TVisor_VarnoGPS& view,
                                          TElementoGPS& element, const TCampos* fields, const char* title,
@@ -34,13 +35,16 @@ bool TCFrame_Listas::QueryClose() {
 
 void TCFrame_Listas::TakeTyped() { frame->table->TakeTyped(); }
 
-// The list is the window of the route's editor.
+// The list is the window of the route's editor. Who makes room on the map by closing it keeps his new route.
 void TCFrame_Listas::Closing() {
     TElementoGPS* const element = list.Element();
     if (!element) return;
     TVisor_VarnoGPS& view = list.View();
     view.Post([&view, listed = RefElemento(element)] {
-        if (listed && view.Estado() == VIEW_EditingRoute && view.GetObjetoEditando() == listed) view.Aborta();
+        if (listed && view.Estado() == VIEW_EditingRoute && view.GetObjetoEditando() == listed) {
+            view.Tool<NewDrawing>().Keep();
+            view.Aborta();
+        }
         view.Invalidate(nullptr);
     });
 }

@@ -11,6 +11,7 @@ public:
 
     void Begin(TElementoGPS& made);  // whose making is the last step of undo
     void End();                      // what was no more than begun goes, with its steps of undo
+    void Keep() { element_ = {}; }   // it stays as it is, to be gone on with later
 
 private:
     bool IsOnlyBegun() const;
