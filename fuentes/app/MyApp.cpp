@@ -128,7 +128,7 @@ void KeepWhatIsOpen() {
     Config->Flush();
     TVisor_VarnoGPS* const view = MainWindow ? MainWindow->View() : nullptr;
     if (!view) return;
-    if (!view->Tool<AutomaticSaving>().started) return PutBackAutomaticWorkspace();
+    if (!view->Tool<AutomaticSaving>().started) return PutBackAutomaticWorkspace(*view);
     SaveAutomaticWorkspace(*view);
     CancelComingDialogs(IsWaitWindow);  // nobody answers any more
     TPropertyEditorZKV::TakeAllTyped();

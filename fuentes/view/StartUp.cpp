@@ -200,7 +200,10 @@ void TVisor_VarnoGPS::OnTimerBeat() {
         Guarda_Elementos_autoguardar();
         KeepWhatCannotSaveItself(*this);
     }
-    if (saving.beats == kBeatsToFirstSave) SaveAutomaticWorkspace(*this);
+    if (saving.beats == kBeatsToFirstSave) {
+        SaveAutomaticWorkspace(*this);
+        saving.starting = nullptr;
+    }
 }
 
 bool TVisor_VarnoGPS::CanCloseV() {

@@ -219,6 +219,21 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
     EXPECT_THAT(steps, testing::ElementsAre("a", "closed", "b", "closed"));
 }
 
+TEST_F(ViewFiles, AStartThatWasCutShortIsTriedOnceMoreAndOneThatIsUnderWayOpensForOthers) {
+    Show<TVolGPS>(SavedTrack("walk.gpx"));
+    SaveAutomaticWorkspace(*view);
+    const auto opensIt = [&] {
+        Launch();
+        return document->Tracks().Numero() == 1;
+    };
+    for (int start = 1; start <= 2; start++) {
+        EXPECT_TRUE(opensIt());
+        const auto underWay = std::move(view->Tool<AutomaticSaving>().starting);
+        for (int other = 1; other <= 3; other++) EXPECT_TRUE(opensIt());
+    }
+    EXPECT_FALSE(opensIt());
+}
+
 TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     const TStringNomFitx name = SavedTrack("walk.gpx");
     for (const char* title : {"Over the pass", "By the river"}) {  // in two copies of the program

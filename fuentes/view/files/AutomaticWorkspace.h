@@ -1,8 +1,10 @@
 #pragma once
+#include <memory>
 #include <set>
 #include <string>
 
 #include "base/DString.h"
+#include "base/FolderServices.h"
 #include "base/TStringNomFitx.h"
 #include "document/TPerfil.h"
 
@@ -14,7 +16,9 @@ class TVisor_VarnoGPS;
 struct AutomaticSaving {
     bool started = false;  // before that it would replace the last run's workspace
     int beats = 0;
-    TStringNomFitx closedForNow;  // lists what CloseForNow has closed: the next start opens that
+    TStringNomFitx closedForNow;           // lists what CloseForNow has closed: the next start opens that
+    TStringNomFitx aside;                  // where the workspace lies that was opened
+    std::unique_ptr<FolderLock> starting;  // until that is written anew, other copies that start open it, too
 };
 
 // Files that an opened workspace lists and that couldn't be opened, as their disk isn't there. The next one
@@ -35,12 +39,13 @@ private:
     std::set<std::string> failed_;
 };
 
-// It is put aside once it is read, so that a file that crashes the program isn't opened at every start.
+// It is put aside once it is read, so that a file that crashes the program isn't opened at every start. One
+// whose start was cut short, as by a power cut, is tried once more.
 void OpenAutomaticWorkspace(TVisor_VarnoGPS& view);
 void OpenFactoryWorkspace(TVisor_VarnoGPS& view);
 // If the settings ask for it. While it is empty no workspace lists it.
 void OpenFileOfNewWaypoints(TVisor_VarnoGPS& view);
 // For an end before all is open: the next start finds it in its place.
-void PutBackAutomaticWorkspace();
+void PutBackAutomaticWorkspace(TVisor_VarnoGPS& view);
 // If the settings ask for it. A failure is a warning, and its reason the answer; the former one then stays.
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view);

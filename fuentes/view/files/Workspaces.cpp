@@ -1,5 +1,6 @@
 // Saving and opening workspaces.
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <deque>
 #include <filesystem>
@@ -55,10 +56,22 @@ TStringNomFitx AutomaticName() {
     return name;
 }
 
-TStringNomFitx AsideName() {
-    TStringNomFitx name = AutomaticName();
-    name.Cambia_Ext("cjtold");
-    return name;
+// Where it lies: in its place, while it is opened, and when that failed or is tried for the last time.
+std::array<TStringNomFitx, 3> PlacesOfAutomatic() {
+    std::array places = {AutomaticName(), AutomaticName(), AutomaticName()};
+    places[1].Cambia_Ext("cjtold");
+    places[2].Cambia_Ext("cjtold_Err");
+    return places;
+}
+
+// Held by a copy of the program until it is clear that what it opens doesn't crash it.
+std::unique_ptr<FolderLock> TryToStart(bool& othersDo) {
+    TStringNomFitx folder("starting");
+    folder.Set_Path_AppData();
+    TFitxUtils::Crea_Carpeta(folder);
+    auto lock = FolderLock::TryLock(folder);
+    othersDo = !lock && errno == EWOULDBLOCK;
+    return lock;
 }
 
 using NamedMembers = std::vector<std::pair<std::string, TElementoGPS*>>;
@@ -523,15 +536,24 @@ void OpenFactoryWorkspace(TVisor_VarnoGPS& view) {
 }
 
 void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
-    const TStringNomFitx name = AutomaticName();
-    if (!TFitxUtils::Verifica_Existencia_Archivo(name)) return OpenFactoryWorkspace(view);
+    const auto places = PlacesOfAutomatic();
+    const size_t last = places.size() - 1;
+    const auto place =
+        size_t(std::ranges::find_if(places, TFitxUtils::Verifica_Existencia_Archivo) - places.begin());
+    bool othersStart = false;
+    auto starting = TryToStart(othersStart);
+    if (place > last || (place == last && !othersStart)) return OpenFactoryWorkspace(view);
+    if (place > 0) TFitxUtils::Move_File(places[place], places[0]);
     TPerfil workspace;
     DString error;
-    const bool read = workspace.Abre(name, error);
-    TStringNomFitx aside = AsideName();
-    if (!read) aside.Cambia_Ext("cjtold_Err");
-    TFitxUtils::Move_File(name, aside);
+    const bool read = workspace.Abre(places[0], error);
+    // Each start takes it a step further, but for those beside one that is still under way.
+    const size_t next = othersStart ? std::max<size_t>(place, 1) : place + 1;
+    AutomaticSaving& saving = view.Tool<AutomaticSaving>();
+    saving.aside = places[read ? next : last];
+    TFitxUtils::Move_File(places[0], saving.aside);
     if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
+    saving.starting = std::move(starting);
     if (workspace.logBook.name.strlen()) Config->Logbook.Logbook_Name = workspace.logBook.name;
     view.Abrir_Perfil(workspace, nullptr);
 }
@@ -542,9 +564,9 @@ void OpenFileOfNewWaypoints(TVisor_VarnoGPS& view) {
     view.Modificado_Objetos(false, nullptr);
 }
 
-void PutBackAutomaticWorkspace() {
-    if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
-        TFitxUtils::Move_File(AsideName(), name);
+void PutBackAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    const TStringNomFitx name = AutomaticName(), &aside = view.Tool<AutomaticSaving>().aside;
+    if (aside.strlen() && !TFitxUtils::Verifica_Existencia_Archivo(name)) TFitxUtils::Move_File(aside, name);
 }
 
 // What was opened or saved since the workspace was written.
@@ -567,7 +589,7 @@ static void AddOpenData(TDatos_VarnoGPS& document, TPerfil& workspace) {
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     view.Datos().Balizas().KeepNameOfActive();
     // Should that copy's guidance be cut short, the next start needs what it has open.
-    if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
+    if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(view), DString();
     if (!Config->Windows.Cargar_Ultimos_Objetos) return {};
     view.Datos().Balizas().LeaveActiveFileToSet();
     DString error;
@@ -581,6 +603,6 @@ DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     }
     if (view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);
-    PutBackAutomaticWorkspace();  // better the last one than none
+    PutBackAutomaticWorkspace(view);  // better the last one than none
     return error;
 }
