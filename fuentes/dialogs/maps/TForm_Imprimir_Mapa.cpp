@@ -19,10 +19,7 @@ constexpr const char* kUsualScales[] = {
     "1.000",   "2.000",   "3.000",   "5.000",   "10.000",    "20.000",    "25.000",    "30.000",    "50.000",
     "100.000", "200.000", "300.000", "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
 
-// Three figures, and a little more ground than asked for, so that all of the rectangle fits.
-long long Rounded(double scale) {
-    constexpr double kSpare = 1.005;
-    scale = std::max(scale * kSpare, kLargestScale);
+long long ToThreeFigures(double scale) {
     const double unit = std::pow(10.0, std::trunc(std::log10(scale)) - 2);
     return static_cast<long long>(std::trunc(scale / unit) * unit);
 }
@@ -60,14 +57,17 @@ void TForm_Imprimir_Mapa::DeclareControls() {
 
 void TForm_Imprimir_Mapa::Init() {
     open_ = false;
+    constexpr double kSpare = 1.005;  // so that all of the rectangle fits
     const bool scaled = scale > 0;
+    if (scaled) scale = std::max(scale * kSpare, kLargestScale);
     (scaled ? RadioButtonWithScale : RadioButtonFitToPaper)->Checked = true;
-    ComboBoxScale->ChangeValue(scaled ? DString() << Rounded(scale) : DString("1.000.000"));
+    ComboBoxScale->ChangeValue(scaled ? DString() << ToThreeFigures(scale) : DString("1.000.000"));
     RadioGroupOrientacion->ItemIndex = landscape ? kLandscapeItem : kPortraitItem;
     CheckBoxMultiplesPaginas->Checked = severalPages;
     ModalResult = ANSWER_Cancel;
-    open_ = true;
-    ComboBoxScaleChange(this);
+    open_ = isScaleRead_ = true;
+    ActuEnableEscala();
+    RepintarPreview();
     Show();
 }
 
@@ -100,7 +100,7 @@ void TForm_Imprimir_Mapa::RepintarPreview() {
 
 void TForm_Imprimir_Mapa::ComboBoxScaleChange(TvclObject*) {
     if (!open_) return;
-    Lee_Escala();
+    isScaleRead_ = Lee_Escala();
     ActuEnableEscala();
     RepintarPreview();
 }
@@ -123,7 +123,7 @@ void TForm_Imprimir_Mapa::BotonSelectImpresoraClick(TvclObject*) {
 }
 
 void TForm_Imprimir_Mapa::BotOkClick(TvclObject*) {
-    if (!Lee_Escala()) {
+    if (!isScaleRead_) {
         forms::Refuse(*ComboBoxScale);
     } else if (DString text; check && !check(text)) {
         LabelError->Caption = text;

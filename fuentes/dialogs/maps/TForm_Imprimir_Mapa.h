@@ -10,8 +10,8 @@ class TRadioGroup;
 
 // Asks how a rectangle of the map is to be printed, while the user goes on working with the map.
 //
-// Its owner sets the members and calls Init. They follow every change, and hold what is shown when `onEnd` is
-// called. Paper and printer are in PrinterSetup.h.
+// Its owner sets the members and calls Init. They follow every change, and hold what was chosen when `onEnd`
+// is called. Paper and printer are in PrinterSetup.h.
 class TForm_Imprimir_Mapa : public TForm {
 public:
     explicit TForm_Imprimir_Mapa(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
@@ -19,7 +19,9 @@ public:
 
     static constexpr double kFitToPaper = -1;
 
-    double scale = kFitToPaper;  // N of 1:N; 0 or less fits the rectangle to the paper
+    // N of 1:N; 0 or less fits the rectangle to the paper. Init adds a little, so that all of it fits, and
+    // shows three figures of that.
+    double scale = kFitToPaper;
     bool landscape = true, severalPages = false;
     std::function<void()> onPreview;           // something changed
     std::function<bool(DString& text)> check;  // whether it can be printed so, and what there is to say
@@ -49,5 +51,5 @@ private:
     void ActuEnableEscala();
     void RepintarPreview();
 
-    bool open_ = false;
+    bool open_ = false, isScaleRead_ = true;
 };

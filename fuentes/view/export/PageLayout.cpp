@@ -23,7 +23,7 @@ void MakeConformal(Sheet& sheet, vector2D& ground) {
 }
 
 int PagesAlong(double needed, double room) {
-    constexpr double kSlack = 0.001, kMost = 1e6;
+    constexpr double kSlack = 0.01, kMost = 1e6;  // of a page: nobody misses a strip that thin
     return int(std::clamp(std::ceil(needed / room - kSlack), 1.0, kMost));
 }
 
