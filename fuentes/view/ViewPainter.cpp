@@ -215,7 +215,10 @@ void ViewPainter::Pinta2() {
         PaintStereoPair();
     else
         Pinta_Elementos_Fijos2();
-    if (screenshot_) dc.SavePaintDBuffer(*std::exchange(screenshot_, nullptr), true);
+    if (screenshot_) {
+        PaintLegendAndCredits();
+        dc.SavePaintDBuffer(*std::exchange(screenshot_, nullptr), true);
+    }
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
     lastPaintEnd = GetTickCountAdvD();
@@ -517,9 +520,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     if (!IsStereo()) PaintHighlights();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
-    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
-        Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
-    creditsHeight = PaintCredits(view_.Datos().Mapas(), dc);  // all this would hide them
+    PaintLegendAndCredits();  // all this would hide them
     PaintDragged();
     view_.Tool<TLineaMedicionDistancia>().PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
@@ -535,6 +536,14 @@ void ViewPainter::Pinta_Objs_Encima() {
         dc.PaintRubberBand({view_.Tool<ViewMouse>().press, mouse}, ink, 1, true);
     view_.Tool<TRectSelector>().Pinta(dc);
     view_.Tool<TCursorFlechas>().Pinta(dc);
+}
+
+void ViewPainter::PaintLegendAndCredits() {
+    IDC_VarnoGPS& dc = view_.idc;
+    dc.Desactiva_Matrix4x4_OpenGL();
+    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
+        Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
+    creditsHeight = PaintCredits(view_.Datos().Mapas(), dc);
 }
 
 // What is selected, pointed at, moving or measured, at its place in the landscape.

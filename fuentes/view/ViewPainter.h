@@ -96,6 +96,7 @@ private:
     void PaintMultipleSelection(IDCcoord& dc);
     void PaintDeveloperText(IDC_VarnoGPS& dc);
     void Pinta_Objs_Encima();
+    void PaintLegendAndCredits();
     void PaintHighlights();
     void Pinta_Objeto_Focus_Senyalado();
     void Pinta_Objeto_Focus_Seleccionado();
