@@ -183,8 +183,8 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
     }
 }
 
-// A file that was deleted from the disk has to be saved again, and what is pasted may go into any file.
-constexpr TComandasVarnoGPS kLeaveAFileChanged[] = {CMD_DeleteFromDisk, CMD_Paste};
+// What is pasted may go into any file.
+constexpr TComandasVarnoGPS kLeaveAFileChanged[] = {CMD_Paste};
 // A map's file says which layers are shown.
 constexpr TComandasVarnoGPS kOnlyShow[] = {CMD_ShowFile, CMD_ShowOrHide};
 

@@ -749,6 +749,53 @@ TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
     EXPECT_TRUE(returned.Modificado() && NeedsName(returned));
 }
 
+TEST_F(ViewFiles, UndoWritesAgainWhatWasDeletedFromTheDisk) {
+    const Path folder = docs / "card", hidden = docs / "elsewhere", walk = folder / "walk.gpx",
+               huts = folder / "huts.wpt";
+    const auto content = [](const Path& file) {
+        return std::string(std::istreambuf_iterator(std::ifstream(file).rdbuf()), {});
+    };
+    answer = ANSWER_Yes;
+    enum { Nothing, ANamesake, TheCardIsOut };
+    for (const int meanwhile : {Nothing, ANamesake, TheCardIsOut}) {
+        SCOPED_TRACE(meanwhile);
+        std::filesystem::create_directories(folder);
+        TVolGPS& track = Show<TVolGPS>(SavedTrack("card/walk.gpx"));
+        TBalizas& list = Show<TBalizas>(SavedWaypoints("card/huts.wpt"));
+        const auto written = std::filesystem::last_write_time(walk);
+        const std::string before = content(walk) + content(huts);
+        AddWaypoint(list, "D", 2, 41);
+        list.TeModifique();
+        for (TElementoGPS* e : {static_cast<TElementoGPS*>(&track), static_cast<TElementoGPS*>(&list)})
+            document->selection.elems.Anyade(e);
+        view->Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, &document->selection);
+        EXPECT_TRUE(std::filesystem::is_empty(folder));
+        EXPECT_FALSE(view->Verifica_Objeto(&track) || view->Verifica_Objeto(&list));
+        EXPECT_EQ(document->undo.GetHint(), "Undo: close 2 elements");
+        if (meanwhile == ANamesake) std::ofstream(walk) << "other";
+        if (meanwhile == TheCardIsOut) std::filesystem::rename(folder, hidden);
+        messages.clear();
+        view->Ejecuta_Comanda_ObjD(CMD_Undo);
+        RunPosted();
+        ASSERT_TRUE(view->Verifica_Objeto(&track) && view->Verifica_Objeto(&list));
+        EXPECT_EQ(messages.size(), meanwhile == TheCardIsOut ? 2u : 0u);
+        EXPECT_EQ(track.Modificado(), meanwhile != Nothing);
+        EXPECT_TRUE(list.Modificado());  // the new waypoint isn't saved
+        EXPECT_EQ(track.nombre.nom_fitx_ext(), meanwhile == ANamesake ? "walk-2.gpx" : "walk.gpx");
+        if (meanwhile == Nothing) {
+            EXPECT_EQ(content(walk) + content(huts), before);
+            EXPECT_EQ(std::filesystem::last_write_time(walk), written);
+            EXPECT_FALSE(FileStamps::ChangedElsewhere(track.nombre));
+        } else if (meanwhile == ANamesake) {
+            EXPECT_EQ(content(walk), "other");
+        }
+        answer = ANSWER_No;
+        view->CloseFile(track);
+        view->CloseFile(list);
+        answer = ANSWER_Yes;
+    }
+}
+
 TEST_F(ViewFiles, DeletingAListedFileTakesItFromTheDiskAfterAQuestion) {
     const auto file = docs / "VarnoGPS/tracks/a.trk";
     std::filesystem::copy(SavedTrack("a.trk").c_str(), file);

@@ -469,9 +469,13 @@ DString TUndoEditElementoGPS::GetHint() {
     if (e && (e == last.copia.get() || Knows(e))) e->Nom__Elemento(name);
     if (!name.strlen()) return text;
     const auto first = steps_.end() - ptrdiff_t(ActionSteps());
-    const bool alike = std::all_of(first, steps_.end(), [&](const auto& s) { return s->tipo == last.tipo; });
+    bool alike = true;
     std::set<ElementNumber> elements;
-    std::for_each(first, steps_.end(), [&](const auto& s) { elements.insert(s->elemento); });
+    std::for_each(first, steps_.end(), [&](const auto& s) {
+        if (last.tipo == DELETES && s->undo_v) return;  // brings back the file of one of them
+        alike &= s->tipo == last.tipo;
+        elements.insert(s->elemento);
+    });
     if (alike && elements.size() > 1) name.Dsprintf(texts[21035], int(elements.size()));  // "%d elements"
     text = last.tipo == DELETES && e->IsFile() ? texts[24223]                             // "Undo: close %s"
            : last.tipo == DELETES              ? texts[24220]                             // "Undo: delete %s"

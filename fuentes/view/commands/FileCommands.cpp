@@ -19,11 +19,13 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/lifetime/RefElemento.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
@@ -212,6 +214,76 @@ DString NameToDelete(const TElementoGPS& e) {
     return DString().Dsprintf(PtrIdiomaDef->DudazUZI[24231], name.c_str(), files);
 }
 
+// By undo. What is only listed doesn't.
+bool ComesBack(const TElementoGPS& e) {
+    return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile;
+}
+
+// Writes a deleted file again, as it was, once undo has brought back the track or list that was read from it.
+// Until then it waits in memory, as they do: nothing of it is left on the disk.
+class DeletedFile : public MeasuredUndo {
+public:
+    DeletedFile(TVisor_VarnoGPS& view, TElementoGPS& e)
+        : view_(view),
+          element_(&e),
+          name_(e.nombre),
+          stamp_(FileStamps::Note(e.nombre)),
+          wasChanged_(e.bits.modificado),
+          states_(StatesOf(e)) {
+        const std::string path = DiskPath(name_);
+        std::error_code onPhone;
+        time_ = std::filesystem::last_write_time(path, onPhone);
+        rights_ = std::filesystem::status(path, onPhone).permissions();
+        TFicheroZKV file;
+        if (!file.Abre(name_, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return;
+        content_.resize(size_t(file.FileSize64()));
+        isWhole_ = file.LeeTokenBin(content_.data(), std::ssize(content_));
+    }
+    size_t Bytes() override { return sizeof *this + content_.size(); }
+    bool Undo() override {
+        TElementoGPS* const e = element_;
+        if (!view_.Verifica_Objeto(e)) return true;
+        view_.SetObjetoSeleccionado(e, -1, true);
+        if (!(e->nombre == name_)) return true;  // it has left its file, which is open again
+        if (DString error; OnDisk(name_)) {
+            LeaveFile(*e);  // another one has the name meanwhile
+        } else if (Write(error)) {
+            e->bits.modificado = wasChanged_;
+            Inherit(*e, states_);
+        } else if (error.strlen()) {
+            view_.Post([&view = view_, error] { view.ShowError(error); });
+        }
+        view_.Datos().ClearManagerFiles();
+        return true;
+    }
+
+private:
+    bool Write(DString& error) const {
+        constexpr int kMode = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
+        TFicheroZKV file;
+        if (!isWhole_ || !file.Abre(name_, kMode, &error)) return false;
+        file.PonTokenBin(content_.data(), std::ssize(content_));
+        if (!file.CierraEx(true, &error)) return false;
+        const std::string path = DiskPath(name_);
+        std::error_code onPhone;
+        std::filesystem::permissions(path, rights_, onPhone);
+        std::filesystem::last_write_time(path, time_, onPhone);
+        if (!onPhone) FileStamps::Recall(name_, stamp_);
+        return true;
+    }
+
+    TVisor_VarnoGPS& view_;
+    const RefElemento element_;
+    const TStringNomFitx name_;
+    const DString stamp_;
+    const bool wasChanged_;
+    const ContentStates states_;
+    std::filesystem::file_time_type time_;
+    std::filesystem::perms rights_;
+    std::string content_;
+    bool isWhole_ = false;
+};
+
 void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     std::vector<RefElemento> files;
@@ -228,16 +300,22 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     {
         const TRelojTierra hourglass;
         const QuietChanges quiet(view);
-        bool any = false;
+        view.Tool<Removals>().Finish();
+        TUndoEditElementoGPS& undo = view.Datos().undo;
+        const TUndoEditElementoGPS::OneAction together(undo);
         for (const RefElemento& file : files) {
             if (!file) continue;
+            std::unique_ptr<DeletedFile> deleted;
+            if (ComesBack(*file)) deleted = std::make_unique<DeletedFile>(view, *file);
             if (!DeleteFromDisk(file->nombre)) {
                 append(failed, file->nombre.nom_fitx_ext());
                 continue;
             }
             RegistraComun(DString("---> Delete File Disk : ") << file->nombre);
-            file->bits.modificado = true;  // if undo brings it back, it is all that is left of it
-            any |= view.Elimina_Objeto(*file, any);
+            if (const CompleteEdit complete(undo, *file); deleted && undo.Empila_UndoV(deleted.get()))
+                static_cast<void>(deleted.release());
+            file->bits.modificado = true;  // it is all that is left, until undo has written the file again
+            view.Elimina_Objeto(*file);
         }
     }
     view.Modificado_Objetos(false, nullptr);
