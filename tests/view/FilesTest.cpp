@@ -750,14 +750,13 @@ TEST_F(ViewFiles, UndoneClosingLeavesTheFileToWhoOpenedItAgain) {
 }
 
 TEST_F(ViewFiles, UndoWritesAgainWhatWasDeletedFromTheDisk) {
-    const Path folder = docs / "card", hidden = docs / "elsewhere", walk = folder / "walk.gpx",
-               huts = folder / "huts.wpt";
+    const Path folder = docs / "card", walk = folder / "walk.gpx", huts = folder / "huts.wpt";
     const auto content = [](const Path& file) {
         return std::string(std::istreambuf_iterator(std::ifstream(file).rdbuf()), {});
     };
     answer = ANSWER_Yes;
-    enum { Nothing, ANamesake, TheCardIsOut };
-    for (const int meanwhile : {Nothing, ANamesake, TheCardIsOut}) {
+    enum { Nothing, ANamesake, NoSuchFolder };
+    for (const int meanwhile : {Nothing, ANamesake, NoSuchFolder}) {
         SCOPED_TRACE(meanwhile);
         std::filesystem::create_directories(folder);
         TVolGPS& track = Show<TVolGPS>(SavedTrack("card/walk.gpx"));
@@ -773,12 +772,12 @@ TEST_F(ViewFiles, UndoWritesAgainWhatWasDeletedFromTheDisk) {
         EXPECT_FALSE(view->Verifica_Objeto(&track) || view->Verifica_Objeto(&list));
         EXPECT_EQ(document->undo.GetHint(), "Undo: close 2 elements");
         if (meanwhile == ANamesake) std::ofstream(walk) << "other";
-        if (meanwhile == TheCardIsOut) std::filesystem::rename(folder, hidden);
+        if (meanwhile == NoSuchFolder) std::filesystem::remove(folder), std::ofstream(folder) << "a file";
         messages.clear();
         view->Ejecuta_Comanda_ObjD(CMD_Undo);
         RunPosted();
         ASSERT_TRUE(view->Verifica_Objeto(&track) && view->Verifica_Objeto(&list));
-        EXPECT_EQ(messages.size(), meanwhile == TheCardIsOut ? 2u : 0u);
+        EXPECT_EQ(messages.size(), meanwhile == NoSuchFolder ? 2u : 0u);
         EXPECT_EQ(track.Modificado(), meanwhile != Nothing);
         EXPECT_TRUE(list.Modificado());  // the new waypoint isn't saved
         EXPECT_EQ(track.nombre.nom_fitx_ext(), meanwhile == ANamesake ? "walk-2.gpx" : "walk.gpx");
@@ -820,6 +819,16 @@ TEST_F(ViewFiles, DeletingAListedFileTakesItFromTheDiskAfterAQuestion) {
     answer = ANSWER_No;
     view->Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, Children(folder).at(0));
     EXPECT_THAT(messages.back(), testing::HasSubstr("Alps (the whole folder, files: 2)"));
+
+    const Path alps = docs / "VarnoGPS/tracks/Alps";
+    TVolGPS& open = Show<TVolGPS>((alps / "a.trk").c_str());
+    answer = ANSWER_Yes;
+    view->Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, Children(folder).at(0));
+    EXPECT_FALSE(std::filesystem::exists(alps) || view->Verifica_Objeto(&open));
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_TRUE(std::filesystem::exists(alps / "a.trk"));
+    ASSERT_TRUE(view->Verifica_Objeto(&open));
+    EXPECT_FALSE(open.Modificado());
 }
 
 TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {

@@ -13,6 +13,9 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
 #include "elements/EachOf.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -61,9 +64,8 @@ CommandState OfFile(Call call) {
 }
 CommandState OfOneFile(Call call) { return {call.element->Tipo() != OBJ_Multiple && OfFile(call).enabled}; }
 // Not so one whose file was saved over by another element: that one's content lies there now.
-bool LiesOnDisk(TElementoGPS* e) {
-    return MayDelete(*e) && HasFile(*e) && !(e->bits.nuevo && e->bits.modificado);
-}
+bool ContentLiesInFile(const TElementoGPS& e) { return HasFile(e) && !(e.bits.nuevo && e.bits.modificado); }
+bool LiesOnDisk(TElementoGPS* e) { return MayDelete(*e) && ContentLiesInFile(*e); }
 CommandState OfDeletableFile(Call call) { return {MayDelete(*call.element)}; }
 CommandState OfFileOnDisk(Call call) { return {std::ranges::any_of(EachOf(*call.element), LiesOnDisk)}; }
 
@@ -214,9 +216,25 @@ DString NameToDelete(const TElementoGPS& e) {
     return DString().Dsprintf(PtrIdiomaDef->DudazUZI[24231], name.c_str(), files);
 }
 
-// By undo. What is only listed doesn't.
-bool ComesBack(const TElementoGPS& e) {
-    return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile;
+// The open tracks and lists that were read from its file, which may be only listed, or from those in its
+// folder.
+std::vector<TElementoGPS*> ReadFrom(TDatos_VarnoGPS& document, TElementoGPS& file) {
+    std::vector<TElementoGPS*> open;
+    const auto take = [&open](TElementoGPS* e) {
+        constexpr TTipoObjetoGPS kReadWhole[] = {OBJ_Track, OBJ_Route, OBJ_WaypointFile, OBJ_ElementSet};
+        if (e && std::ranges::count(kReadWhole, e->Tipo()) && ContentLiesInFile(*e)) open.push_back(e);
+    };
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(file.nombre)) {
+        take(&file);
+        if (open.empty()) take(document.Busca_Elemento_GPS_nom(file.nombre));
+        return open;
+    }
+    const std::string folder = std::filesystem::path(ResolvedPath(file.nombre)) / "";
+    for (TElementoGPS* all : std::initializer_list<TElementoGPS*>{
+             &document.Tracks(), &document.Rutas(), &document.Balizas(), &document.ElementSets()})
+        for (int i = 0; i < all->Numero(); i++)
+            if (TElementoGPS* e = all->ElemN(i); e && ResolvedPath(e->nombre).starts_with(folder)) take(e);
+    return open;
 }
 
 // Writes a deleted file again, as it was, once undo has brought back the track or list that was read from it.
@@ -240,6 +258,17 @@ public:
         isWhole_ = file.LeeTokenBin(content_.data(), std::ssize(content_));
     }
     size_t Bytes() override { return sizeof *this + content_.size(); }
+    // Closes what is open of it, if it has gone. That is marked as changed: it is all that is left, until
+    // undo has written the file, too.
+    static void Close(std::unique_ptr<DeletedFile> file) {
+        TVisor_VarnoGPS& view = file->view_;
+        TElementoGPS* const e = file->element_;
+        if (!view.Verifica_Objeto(e) || OnDisk(file->name_)) return;
+        if (const CompleteEdit complete(view.Datos().undo, *e); view.Datos().undo.Empila_UndoV(file.get()))
+            static_cast<void>(file.release());
+        e->bits.modificado = true;
+        view.Elimina_Objeto(*e);
+    }
     bool Undo() override {
         TElementoGPS* const e = element_;
         if (!view_.Verifica_Objeto(e)) return true;
@@ -261,7 +290,9 @@ private:
     bool Write(DString& error) const {
         constexpr int kMode = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
         TFicheroZKV file;
-        if (!isWhole_ || !file.Abre(name_, kMode, &error)) return false;
+        if (!isWhole_) return false;
+        TFitxUtils::Crea_Carpeta(name_, true);  // it may have gone with the file
+        if (!file.Abre(name_, kMode, &error)) return false;
         file.PonTokenBin(content_.data(), std::ssize(content_));
         if (!file.CierraEx(true, &error)) return false;
         const std::string path = DiskPath(name_);
@@ -301,21 +332,21 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
         const TRelojTierra hourglass;
         const QuietChanges quiet(view);
         view.Tool<Removals>().Finish();
-        TUndoEditElementoGPS& undo = view.Datos().undo;
-        const TUndoEditElementoGPS::OneAction together(undo);
+        const TUndoEditElementoGPS::OneAction together(view.Datos().undo);
         for (const RefElemento& file : files) {
             if (!file) continue;
-            std::unique_ptr<DeletedFile> deleted;
-            if (ComesBack(*file)) deleted = std::make_unique<DeletedFile>(view, *file);
-            if (!DeleteFromDisk(file->nombre)) {
-                append(failed, file->nombre.nom_fitx_ext());
+            const TStringNomFitx name = file->nombre;
+            std::vector<std::unique_ptr<DeletedFile>> open;
+            for (TElementoGPS* e : ReadFrom(view.Datos(), *file))
+                open.push_back(std::make_unique<DeletedFile>(view, *e));
+            const bool deleted = DeleteFromDisk(name);
+            for (auto& one : open) DeletedFile::Close(std::move(one));
+            if (!deleted) {
+                append(failed, name.nom_fitx_ext());
                 continue;
             }
-            RegistraComun(DString("---> Delete File Disk : ") << file->nombre);
-            if (const CompleteEdit complete(undo, *file); deleted && undo.Empila_UndoV(deleted.get()))
-                static_cast<void>(deleted.release());
-            file->bits.modificado = true;  // it is all that is left, until undo has written the file again
-            view.Elimina_Objeto(*file);
+            RegistraComun(DString("---> Delete File Disk : ") << name);
+            if (view.Verifica_Objeto(file)) view.Elimina_Objeto(*file);
         }
     }
     view.Modificado_Objetos(false, nullptr);
