@@ -338,6 +338,20 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
         RunAt(start, CMD_SelectionBeginsHere), RunAt(start - 3, CMD_SelectionEndsHere);
     Run(CMD_DeleteSelection);
     EXPECT_EQ(track->NumeroPuntos(), before - 4);
+
+    // An end before a marked part, or in an earlier track, takes all up to there.
+    TVolGPS& later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (TPuntVol& point : later.puntos) point.Temps += 86400;
+    later.TeModifique();
+    for (const char* name : {"same.trk", "earlier.trk"}) {
+        track = &Show<TVolGPS>(SavedTrack(name));
+        view->SetObjetoSeleccionado(name[0] == 's' ? track : &later, 30, true);
+        Run(CMD_SelectionBeginsHere);
+        if (name[0] == 's') RunAt(40, CMD_SelectionEndsHere);
+        RunAt(9, CMD_SelectionEndsHere);
+        Run(CMD_DeleteSelection);
+        EXPECT_EQ(track->NumeroPuntos(), 40) << name;
+    }
 }
 
 TEST_F(Editing, APlaceOnADrawnLineIsWhereItWasClicked) {

@@ -157,10 +157,13 @@ CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
         const bool byDistance = track.IsMarkedByDistance();
         const auto time = track.Temps_Punt_UTC(point);
         const double distance = track.Distancia_Total_Hasta(point);
-        // Behind the end another stretch begins. Who marks against the track's direction ends before the
-        // start.
-        const bool isNext =
-            isStart && (byDistance ? distance > stretch.end_distance : time > stretch.time.fin);
+        // A start behind the end begins another stretch, and so does an end before the start. But who marks
+        // against the track's direction has set no end yet: that is still the track's own.
+        const bool isBehind = byDistance ? distance > stretch.end_distance : time > stretch.time.fin;
+        const bool isBefore = byDistance ? distance < stretch.start_distance : time < stretch.time.ini;
+        const bool hasEnd = byDistance ? stretch.end_distance != track.Distancia_Total()
+                                       : stretch.time.fin != track.Hora__Llegada();
+        const bool isNext = isStart ? isBehind : isBefore && hasEnd;
         if (stretch.Es_NULL() || stretch.by_distance != byDistance || isNext) {
             stretch = {{}, byDistance, 0, track.Distancia_Total()};
             stretch.time.ini = track.Hora__Salida();
