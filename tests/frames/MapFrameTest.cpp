@@ -4,8 +4,11 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
+#include "elements/fields/Fields.h"
 #include "frames/WithMapFrame.h"
 #include "frames/lists/TCFrame_Listas.h"
+#include "frames/lists/TFrame_Lista_Elementos.h"
+#include "frames/lists/TFrame_Listas.h"
 #include "frames/map/MapCursors.h"
 #include "frames/map/SelectionMenu.h"
 #include "frames/map/TForm_Lupa.h"
@@ -413,6 +416,35 @@ TEST_F(MapFrame, AListTakesTheWebPageOnlyWhileItIsWorkedIn) {
     EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") >= 0; }));
     map->PaintBoxGPS->Window()->SetFocus();
     EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") < 0; }));
+}
+
+TEST_F(MapFrame, AClickIntoAListThatEndsATypingChoosesTheRowThatWasSeen) {
+    const TPuntoCoord place = dynamic_cast<TVolGPS&>(OpenTrack()).puntos[0].Coord;
+    TBalizas& file = *document->Balizas().BalizasUserC();
+    for (const char* name : {"A", "B", "C", "D"}) {
+        auto waypoint = std::make_unique<TBaliza>(&file);
+        waypoint->Coord = place, waypoint->nombre = name;
+        file.Anyade(*waypoint.release());
+    }
+    TCFrame_Listas* const panel = TCFrame_Listas::ShowList(*panels, *view, file);
+    ASSERT_TRUE(panel);
+    TFrameListasDatos& list = panel->list;
+    list.Click_Reordena_Items(list.Columns().Busca(CAMPO_WaypointName));
+    TPaintBox& table = *panel->frame->table->PaintBoxTabla;
+    ASSERT_TRUE(WaitUntil([&] { return !list.Work(100) && table.GetClientSize().y > 100; }));
+
+    auto* const typed = new wxTextCtrl(window, wxID_ANY, "", {}, {50, 20});
+    typed->SetFocus();
+    ASSERT_TRUE(WaitUntil([&] { return typed->HasFocus(); }));
+    typed->Bind(wxEVT_KILL_FOCUS, [&](wxFocusEvent& e) {
+        file[0].SetSubString(TBaliza::Name, "Z");
+        panel->Datos_Modificados(&file, {});
+        e.Skip();
+    });
+    const TPointIG second = list.CellRect(0, 1).Centro();
+    Click(*table.Window(), second.x, second.y);
+    EXPECT_TRUE(WaitUntil([&] { return list.GetSelPtr() == &file[1]; }));
+    typed->Destroy();
 }
 
 TEST_F(MapFrame, ANewRouteStaysWhenItsListIsClosedToSeeTheMap) {

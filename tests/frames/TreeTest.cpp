@@ -223,6 +223,24 @@ TEST_F(DataTree, TheTickedRowStaysUnderTheMouse) {
     EXPECT_GT(top(2), before);
 }
 
+TEST_F(DataTree, AClickThatEndsATypingChoosesTheRowThatWasSeen) {
+    auto* const typed = new wxTextCtrl(ventana, wxID_ANY, "", {}, {50, 20});
+    typed->SetFocus();
+    Wait(100);
+    ASSERT_TRUE(typed->HasFocus());
+    typed->Bind(wxEVT_KILL_FOCUS, [&](wxFocusEvent& e) {
+        all->Desplaza_Orden_hijo(&Child(0), 2);
+        datos->Modificado_Objetos(false, nullptr);
+        e.Skip();
+    });
+    const TElementoGPS& seen = Child(1);
+    ClickOn(seen);
+    Wait(100);
+    EXPECT_EQ(Rows(), "Abca");
+    EXPECT_TRUE(Tree().Selected(&Nodo(seen)));
+    typed->Destroy();
+}
+
 TEST_F(DataTree, ATipGoesWhenAMenuOpensOrTheTreeScrolls) {
     for (int i = 0; i < 100; i++) all->Nuevo(std::string(300, 'x').c_str());
     datos->Modificado_Objetos(false, nullptr);

@@ -146,12 +146,26 @@ void TFrame_Lista_Elementos::Selecting(const std::function<void()>& input) {
 
 void TFrame_Lista_Elementos::PaintBoxTablaMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x,
                                                     int y) {
+    Table::Cell cell;
+    mouse_ = {x, y};
+    pressedIndex_ = list->MousePosToCellPos(mouse_, cell) == Table::Zone::Data ? list->IndexAt(cell.row) : -1;
     EndEditor();
     StringGrid_SetFocus();
-    if (button != MouseLeft) return;
-    Selecting([&] {
-        list->MouseDown(mouse_ = {x, y}, keys & TShiftState::Shift, keys & TShiftState::Ctrl, false);
-    });
+    if (button == MouseLeft) Press(mouse_, keys, false);
+}
+
+// What was being typed has ended by then, which may have sorted the rows anew: the one that he saw is meant.
+void TFrame_Lista_Elementos::Press(const TPointIG& p, TShiftState keys, bool right) {
+    Table::Cell cell;
+    list->MousePosToCellPos(p, cell);
+    const int row = list->RowOf(std::exchange(pressedIndex_, -1));
+    TPointIG meant = p;
+    if (row >= 0 && row != cell.row) {
+        list->ShowRow(row);
+        meant.y = list->CellRect(0, row).Centro().y;
+    }
+    Selecting([&] { list->MouseDown(meant, keys & TShiftState::Shift, keys & TShiftState::Ctrl, right); });
+    if (!(meant == p)) list->CancelPress();  // the mouse isn't there
 }
 
 void TFrame_Lista_Elementos::PaintBoxTablaMouseMove(TvclObject*, TShiftState, int x, int y) {
@@ -207,7 +221,7 @@ void TFrame_Lista_Elementos::PaintBoxTablaDblClick(TvclObject*) {
 void TFrame_Lista_Elementos::PaintBoxTablaContextPopup(TvclObject*, const TPointIG& p, bool& handled) {
     handled = true;
     if (IsEditing()) return;
-    Selecting([&] { list->MouseDown(p, false, false, true); });
+    Press(p, {}, true);
     onContextMenu(p, list->hovered.row == Table::kHeaderRow);
 }
 

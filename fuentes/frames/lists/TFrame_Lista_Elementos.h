@@ -54,6 +54,7 @@ private:
     void BotBajarClick(TvclObject*) { list->MoveRow(1), onChanged(); }
 
     void Selecting(const std::function<void()>& input);  // the map follows what it selects
+    void Press(const TPointIG& p, TShiftState keys, bool right);
     void Act(const TPropertyTable2D_ZKV::Action& action);
     void OpenRow();
     bool EditCell();
@@ -66,6 +67,7 @@ private:
     TButton *BotSubir = nullptr, *BotBajar = nullptr;
     TScrollBar *ScrollBarVert = nullptr, *ScrollBarHorizontal = nullptr;
     TPointIG mouse_;
+    int pressedIndex_ = -1;  // what lay under the mouse as it was pressed
     DString hint_;
     int pressedKey_ = 0;
     bool updatingBars_ = false, asking_ = false;

@@ -200,6 +200,11 @@ void TTreeViewAdv::Unselect(TTreeNodeAdv& n) {
 
 void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
     const TTreeNodeAdv* const before = std::exchange(clicked_, nullptr);
+    // That ends what is being typed, which may sort the rows anew: the one that he sees is meant.
+    if (const int seen = box_->HasFocus() ? -1 : RowAt(y); seen >= 0 && !rows_[size_t(seen)].more) {
+        held_ = rows_[size_t(seen)].node->iGetData();
+        heldAt_ = PlacesOf(rows_[size_t(seen)]).fila.top;
+    }
     SetFocus();
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
