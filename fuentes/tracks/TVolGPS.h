@@ -307,6 +307,9 @@ public:
     // Points are measured by |dx| + |dy|; a segment, named by its later point, by the true distance.
     bool PickPoint(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& point) const;
     bool PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& segment) const;
+    // Where the line passes within that distance on its way to or from the point: 2.25 is a quarter of the
+    // way from point 2 to the next. -1: nowhere.
+    double PickBeside(const IDCcoord& dc, const TPointIG& pixel, double distance, int point) const;
 
     bool Localiza_Punto_Polilinea(int leg, const TPuntoCoord& position, TDatosBuscarPunto& search) override;
     double Distancia_entre_wpt(int from, int to) const override;

@@ -338,6 +338,47 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
         RunAt(start, CMD_SelectionBeginsHere), RunAt(start - 3, CMD_SelectionEndsHere);
     Run(CMD_DeleteSelection);
     EXPECT_EQ(track->NumeroPuntos(), before - 4);
+
+    // An end before a marked part, or in an earlier track, takes all up to there.
+    TVolGPS& later = Show<TVolGPS>(SavedTrack("later.trk"));
+    for (TPuntVol& point : later.puntos) point.Temps += 86400;
+    later.TeModifique();
+    for (const char* name : {"same.trk", "earlier.trk"}) {
+        track = &Show<TVolGPS>(SavedTrack(name));
+        view->SetObjetoSeleccionado(name[0] == 's' ? track : &later, 30, true);
+        Run(CMD_SelectionBeginsHere);
+        if (name[0] == 's') RunAt(40, CMD_SelectionEndsHere);
+        RunAt(9, CMD_SelectionEndsHere);
+        Run(CMD_DeleteSelection);
+        EXPECT_EQ(track->NumeroPuntos(), 40) << name;
+    }
+}
+
+TEST_F(Editing, APlaceOnADrawnLineIsWhereItWasClicked) {
+    track->RemovePoints([](int i) { return i % 49 != 0; });
+    track->TeModifique();
+    const TPuntVol start(nullptr, track->puntos[0]), end(nullptr, track->puntos[1]);
+    const TPointIG from = Pixel(start.Coord), way = Pixel(end.Coord) - from;
+    const auto runAt = [&](const TPointIG& click, int id) {
+        ViewMouse::ContextMenu menu(Mouse(), click);
+        view->SetFocus_Objeto_Coords(click, false);
+        menu.FindPlaceOnTrack();
+        Run(id);
+    };
+    for (const int id : {CMD_RoadbookPointHere, CMD_BeginSectionHere, CMD_CutTracksHere})
+        for (const double part : {0.25, 0.75}) {
+            const TPointIG click(from.x + int(way.x * part), from.y + int(way.y * part));
+            runAt(click, id);
+            ASSERT_GE(track->NumeroPuntos(), 2) << id;
+            const TPuntVol& made = track->puntos[1];
+            EXPECT_LT(DistanciaTx(Pixel(made.Coord), click), 3) << id;
+            EXPECT_NEAR(made.Temps, std::lerp(start.Temps.segs, end.Temps.segs, part), 5);
+            Run(CMD_Undo);
+            EXPECT_EQ(track->NumeroPuntos(), 2);
+            EXPECT_TRUE(track->puntos[1].Coord == end.Coord);
+        }
+    runAt(from + TPointIG(3, 3), CMD_RoadbookPointHere);
+    EXPECT_EQ(track->NumeroPuntos(), 2);
 }
 
 TEST_F(Editing, DeletingThePointsOfATrackLeavesThoseOfOthers) {
@@ -377,7 +418,8 @@ TEST_F(Editing, ASignatureComesBackWithTheTrack) {
         [&] {
             TValCampo pulse(99, "99", nullptr);
             ASSERT_TRUE(ChangeField(document.get(), track->puntos[3], CAMPO_HeartRate, pulse));
-        }};
+        },
+        [&] { RunAt(5, CMD_RoadbookPointHere); }};
     for (const auto& change : changes) {
         change();
         EXPECT_FALSE(track->Vuelo_Firmado());

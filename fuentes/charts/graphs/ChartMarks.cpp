@@ -239,17 +239,26 @@ void TVarnoCharts::PaintSlider(IDC& dc) {
     }
 }
 
+double TVarnoCharts::PlaceAt(int x, const Grafica& series, const PointOfElement& near) const {
+    const bool onPoint = Holds(series, near.element, near.point) &&
+                         std::abs(x_.WholePixel(XOf(series)[near.point]) - x) <= kReach;
+    return onPoint ? near.point : PlaceOf(XOf(series), x_.Value(x), false);
+}
+
+double TVarnoCharts::PlaceAt(int x, TElementoGPS* element, int point) const {
+    for (const Grafica& series : series_)
+        if (Holds(series, element, point)) return PlaceAt(x, series, {element, point});
+    return -1;
+}
+
 // All lines coincide, and the selected series has the last word. It tells of the pointed point where that is
 // near, as the status bar does.
 void TVarnoCharts::pintaBolita(IDC& dc) {
-    const auto [element, point] = state_.pointed;
     const Grafica* shown = nullptr;
     double place = -1;
     for (int i = 0; i < Numero(); i++) {
         const Grafica& series = (*this)[i];
-        const bool onPoint = Holds(series, element, point) &&
-                             std::abs(x_.WholePixel(XOf(series)[point]) - state_.mouse.x) <= kReach;
-        const double under = onPoint ? point : PlaceOf(XOf(series), x_.Value(state_.mouse.x), false);
+        const double under = PlaceAt(state_.mouse.x, series, state_.pointed);
         if (under < 0 || series.type != Grafica::kLine) continue;
         shown = &series, place = under;
         if (i == state_.selectedSeries) break;

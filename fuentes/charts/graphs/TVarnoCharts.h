@@ -106,6 +106,9 @@ public:
         state_.slider = {element, value, onX2};
     }
     TPuntoGraf findPuntoCoords(int x, int y, bool byXAndY) const;  // by X alone: of the selected series
+    // Where the line of that point passes the column: at the point if that is near, else 2.25 is a quarter of
+    // the way from point 2 to the next. -1: nowhere.
+    double PlaceAt(int x, TElementoGPS* element, int point) const;
     Area getObjectOnCoords(int x, int y) const;
 
     void setSelIniPos(int x, int y) { state_.bandStart = {x, y}; }
@@ -213,6 +216,7 @@ private:
     void PaintEndLabels(IDC& dc);
     static bool HasTimes(const Grafica& series);
     void PaintSlider(IDC& dc);
+    double PlaceAt(int x, const Grafica& series, const PointOfElement& near) const;
     void pintaBolita(IDC& dc);
     void pintaBolaEntre(IDC& dc, const Grafica& series, double place);
     void pintaSeleccion(IDC& dc) const;

@@ -379,6 +379,9 @@ void TFrame_Graficas_2011B::PaintBoxGraficasContextPopup(TvclObject*, const TPoi
     drag_ = Drag::None;
     model.setPintaSelect(false);
     if (SelectAt(p)) {
+        ViewMouse::ContextMenu menuPlace(view_->Tool<ViewMouse>());
+        menuPlace.SetPlaceOnTrack(
+            model.PlaceAt(p.x, view_->GetObjetoSeleccionado(), int(view_->selectedPart)));
         TVectorComandas commands;
         view_->SetMenuPopup1(commands, CME_List, nullptr);
         commands.SetComandaDefault(CMD_ZoomToThisPoint);

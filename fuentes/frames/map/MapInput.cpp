@@ -269,12 +269,15 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
         TMenuVarnoGPSCreator::Init_Menu_VColor(ofLegend);
         return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, view_);
     }
-    const ViewMouse::ContextMenu menuPlace(view_->Tool<ViewMouse>(), p);
+    ViewMouse::ContextMenu menuPlace(view_->Tool<ViewMouse>(), p);
     const RefElemento selectedBefore = view_->GetObjetoSeleccionado();
     const long long partBefore = view_->selectedPart;
     if (view_->Datos().selection.Numero() < 2) {
         LineEditor& editor = view_->Tool<LineEditor>();
-        if (!editor.Selecciona_Polilinea_Click(p, true, false)) view_->SetFocus_Objeto_Coords(p, false);
+        if (!editor.Selecciona_Polilinea_Click(p, true, false)) {
+            view_->SetFocus_Objeto_Coords(p, false);
+            menuPlace.FindPlaceOnTrack();
+        }
         editor.pointGrabbed = false;
     }
     TVectorComandas menu;

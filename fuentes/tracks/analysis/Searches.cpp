@@ -237,6 +237,19 @@ int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, 
     return nearest.found;
 }
 
+static TPuntoCoord PlaceBetween(const TPuntVol& before, const TPuntVol& after, double part) {
+    TPuntoCoord place = Between(before.Coord, after.Coord, part);
+    const float behind = before.Altura(), ahead = after.Altura();
+    place.alt = IsAltitude(behind) && IsAltitude(ahead) ? std::lerp(behind, ahead, float(part))
+                                                        : TBaliza::kNoAltitude;
+    return place;
+}
+
+TPuntoCoord PlaceOnLine(const TVolGPS& track, double position) {
+    const int before = int(position);
+    return PlaceBetween(track.puntos[before], track.puntos[before + 1], position - before);
+}
+
 int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, TPuntoCoord& passage) {
     if (!track.NumeroPuntos() || !place.Rellenado()) return -1;
     int found = -1;
@@ -247,13 +260,9 @@ int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, T
                        leg = MetresBetween(place, point.Coord) - from;
         const double length2 = leg.norma2(),
                      part = length2 > 0 ? std::clamp(-(from * leg) / length2, 0.0, 1.0) : 0;
-        TPuntoCoord there = Between(before.Coord, point.Coord, part);
+        const TPuntoCoord there = PlaceBetween(before, point, part);
         const double away = Distancia(place, there);
-        if (away >= metres) return;
-        const float behind = before.Altura(), ahead = point.Altura();
-        there.alt = IsAltitude(behind) && IsAltitude(ahead) ? std::lerp(behind, ahead, float(part))
-                                                            : TBaliza::kNoAltitude;
-        metres = away, found = i, passage = there;
+        if (away < metres) metres = away, found = i, passage = there;
     };
     track.Boxes().Nearest(0, track.NumeroPuntos() - 1, metres, SphereBound(place),
                           [&](const TrackBox&, int begin, int end) {

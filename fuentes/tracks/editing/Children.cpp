@@ -22,13 +22,13 @@ namespace {
 
 constexpr const char* kPostPrefix = "PK ";
 constexpr int kBehindOthers = INT_MAX;  // in the list of a GPX file
+constexpr double kFarAlong = 100;       // metres to the next point of a drawn line
 
 bool IsFree(const TPuntVol& point) { return !point.Baliza() || IsEndMark(point); }
 
 // The point that a waypoint near the line gets: the nearest free one, or where that lies farther along, as on
 // drawn lines, a new one. An undo makes none: that which it had is free.
 int PointFor(TVolGPS& track, const TBaliza& waypoint, double radius) {
-    constexpr double kFarAlong = 100;
     TPuntoCoord passage;
     double away = radius;
     const bool returns = waypoint.padre == &track;
@@ -174,6 +174,14 @@ TContenedor* SectionFilesWith(const TVolGPS& track, const TElementoGPS& e) {
 }
 
 }  // namespace
+
+int PointOnLine(TVolGPS& track, double position) {
+    const int after = int(std::ceil(position)), nearer = int(std::lround(position));
+    const TPuntoCoord place = PlaceOnLine(track, position);
+    for (const int i : {nearer, 2 * after - 1 - nearer})
+        if (!track.puntos[i].Baliza() && Distancia(place, track.puntos[i].Coord) < kFarAlong) return i;
+    return track.Inserta_Punto(after, place, true);
+}
 
 // The inn stands where it stood.
 static void MoveWaypoint(TPuntVol& from, TPuntVol& to) {

@@ -23,6 +23,11 @@ int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, 
 // become those between the two.
 int NearestLeg(const TVolGPS& track, const TPuntoCoord& place, double& metres, TPuntoCoord& passage);
 
+// A place between two points: 2.25 is a quarter of the way from point 2 to the next.
+TPuntoCoord PlaceOnLine(const TVolGPS& track, double position);
+// The one of those two that is near and has no waypoint; without any, as on drawn lines, a new one.
+int PointOnLine(TVolGPS& track, double position);
+
 // `reach`: at least so many metres. False: there was none to be moved. The caller tells the track.
 bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes, float reach = 0);
 // ... to the nearest free one, however far: of a piece that takes the place of the point.

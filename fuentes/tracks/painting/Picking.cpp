@@ -64,6 +64,29 @@ bool TVolGPS::PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& dist
                        });
 }
 
+double TVolGPS::PickBeside(const IDCcoord& dc, const TPointIG& pixel, double distance, int point) const {
+    constexpr double kPrecise = 1e-7;  // of the leg
+    const auto view = ScreenTransform::Of(dc, *this);
+    double found = -1;
+    for (const int i : {point, point + 1}) {
+        if (!view || i < 1 || !puntos.Existe(i) || !puntos[i].Estado.joined) continue;
+        const TPuntVol &from = puntos[i - 1], &to = puntos[i];
+        const double start = view->Height(from), end = view->Height(to);
+        const auto away = [&](double part) {
+            const auto p = view->Pixel(Between(from.Coord, to.Coord, part), std::lerp(start, end, part));
+            return p ? (*p - pixel.vec2D()).norma() : INFINITY;
+        };
+        double low = 0, high = 1;
+        while (high - low > kPrecise) {
+            const double third = (high - low) / 3;
+            away(low + third) < away(high - third) ? high -= third : low += third;
+        }
+        const double part = high == 1 ? 1 : low;
+        if (const double d = away(part); d < distance) distance = d, found = i - 1 + part;
+    }
+    return found;
+}
+
 void TVolGPS::Calcula_Puntos_Proy(unsigned short projection) {
     if (projection) proy_puntos = projection;
 }

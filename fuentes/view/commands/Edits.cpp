@@ -13,10 +13,12 @@
 #include "files/ini/TvarConfig.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -206,6 +208,11 @@ int PointOf(const CommandCall& call) {
     if (call.element->Tipo() == OBJ_TrackPoint) return track->Indice_Subobjeto(call.element);
     const int point = int(call.view.selectedPart);
     return call.view.Datos().selected == track && track->PuntoExiste(point) ? point : -1;
+}
+
+int PointAtClick(const CommandCall& call, TVolGPS& track, int point) {
+    const double between = call.view.Tool<ViewMouse>().betweenPoints;
+    return between < 0 || !track.PuntoExiste(int(between) + 1) ? point : PointOnLine(track, between);
 }
 
 CommandState WithTrack(const CommandCall& call) { return {TrackOf(call) != nullptr}; }

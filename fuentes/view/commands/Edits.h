@@ -47,6 +47,8 @@ TBalizas& WaypointsFor(const CommandCall& call);
 TElementoGPS* SelectedInEditor(const CommandCall& call);
 TVolGPS* TrackOf(const CommandCall& call);  // the element, or the track of that point or section; may be null
 int PointOf(const CommandCall& call);       // the point of that track that is meant, or -1
+// ... where the place counts: on a drawn line one is made where it was clicked. Part of a change.
+int PointAtClick(const CommandCall& call, TVolGPS& track, int point);
 CommandState WithTrack(const CommandCall& call);
 
 // Rows whose handler only runs with a track, or with one of its points.

@@ -188,14 +188,20 @@ CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode
 // ---- Cutting, joining, converting
 
 void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& track, int point) {
-    // "A track can't be cut at its first or last point."
-    if (point == 0 || point == track.NumeroPuntos() - 1)
-        return call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21914], true);
     TEditTrack& editor = call.view.Tool<TEditTrack>();
     const bool isEdited = editor.Track() == &track;
     const CompleteEdit complete(call.view.Datos().undo, track);
     auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
-    if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
+    bool isEnd = false;
+    const auto cut = [&] {
+        point = PointAtClick(call, track, point);
+        isEnd = point == 0 || point == track.NumeroPuntos() - 1;
+        return !isEnd && (track.Corta_Track(point, *rest), true);
+    };
+    const bool isCut = ChangeElement(call.view, track, cut);
+    // "A track can't be cut at its first or last point."
+    if (isEnd) call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21914], true);
+    if (!isCut) return;
     rest->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(rest), true);
     if (!call.made || !isEdited) return;

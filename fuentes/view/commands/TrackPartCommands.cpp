@@ -13,6 +13,7 @@
 #include "view/commands/FileCommands.h"
 #include "view/commands/PointDeletion.h"
 #include "view/editors/TEditTrack.h"
+#include "view/tools/ViewMouse.h"
 
 bool MayDeletePoints(const TVolGPS& track, const std::function<bool(int)>& goes, const DString& question) {
     const DString lost = WaypointsThatGo(track, goes);
@@ -60,13 +61,22 @@ void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
 }
 
 void Click_Command_Popup_Vuelos_Empezar_Aqui(CommandCall& call, TVolGPS& track, int point) {
-    if (point > 0) ChangeElement(call.view, track, [&] { return track.Cambiar_Punto_Inicio(point), true; });
+    ChangeElement(call.view, track, [&] {
+        point = PointAtClick(call, track, point);
+        return point > 0 && (track.Cambiar_Punto_Inicio(point), true);
+    });
 }
 
 void Click_Command_Popup_Vuelos_Crear_PuntoRoadbook(CommandCall& call, TVolGPS& track, int point) {
-    if (track.RetoraBalizaPunto(point) ||
-        ChangeElement(call.view, track, [&] { return track.Crea_PuntoRoadbook(point) != nullptr; }))
-        call.view.Muestra_Propiedades(track.RetoraBalizaPunto(point));
+    const int selected = point;
+    const bool isThere = call.view.Tool<ViewMouse>().betweenPoints < 0 && track.RetoraBalizaPunto(point);
+    const auto make = [&] {
+        point = PointAtClick(call, track, point);
+        return track.Crea_PuntoRoadbook(point) != nullptr;
+    };
+    if (!isThere && !ChangeElement(call.view, track, make)) return;
+    if (point != selected) call.view.SetObjetoSeleccionado(&track, point, true);
+    call.view.Muestra_Propiedades(track.RetoraBalizaPunto(point));
 }
 
 // ---- Sections
@@ -128,7 +138,8 @@ void Click_Command_Popup_Tramos_Propiedades(CommandCall& call, const Section& se
 }
 
 void Set_Cambio_Tramo_Aqui(CommandCall& call, TVolGPS& track, int point) {
-    ChangeElement(call.view, track, [&] { return track.Crea_Nuevo_Tramo(point) != nullptr; });
+    ChangeElement(call.view, track,
+                  [&] { return track.Crea_Nuevo_Tramo(PointAtClick(call, track, point)) != nullptr; });
 }
 
 CommandRow AllSectionsRow(TComandasVarnoGPS id, bool (*change)(TVolGPS&)) {
@@ -146,10 +157,13 @@ CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
         const bool byDistance = track.IsMarkedByDistance();
         const auto time = track.Temps_Punt_UTC(point);
         const double distance = track.Distancia_Total_Hasta(point);
-        // Behind the end another stretch begins. Who marks against the track's direction ends before the
-        // start.
-        const bool isNext =
-            isStart && (byDistance ? distance > stretch.end_distance : time > stretch.time.fin);
+        // A start behind the end begins another stretch, and so does an end before the start. But who marks
+        // against the track's direction has set no end yet: that is still the track's own.
+        const bool isBehind = byDistance ? distance > stretch.end_distance : time > stretch.time.fin;
+        const bool isBefore = byDistance ? distance < stretch.start_distance : time < stretch.time.ini;
+        const bool hasEnd = byDistance ? stretch.end_distance != track.Distancia_Total()
+                                       : stretch.time.fin != track.Hora__Llegada();
+        const bool isNext = isStart ? isBehind : isBefore && hasEnd;
         if (stretch.Es_NULL() || stretch.by_distance != byDistance || isNext) {
             stretch = {{}, byDistance, 0, track.Distancia_Total()};
             stretch.time.ini = track.Hora__Salida();

@@ -12,6 +12,8 @@
 #include "geo/projections/DateLine.h"
 #include "geocoding/TGeoCode.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/commands/Edits.h"
@@ -20,6 +22,7 @@
 #include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
 #include "view/tools/RoadRouteDraft.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTools.h"
 
@@ -184,11 +187,16 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
 
 void Crea_Baliza_en_Click(CommandCall& call) {
     TPuntoCoord place;
-    if (!call.view.GetClickCoord(place, nullptr, nullptr, std::string_view(call.param) == "fromGraph")) {
+    const bool fromGraph = std::string_view(call.param) == "fromGraph";
+    if (!call.view.GetClickCoord(place, nullptr, nullptr, fromGraph)) {
         // "The coordinates of this point cannot be computed."
         ShowMessage(PtrIdiomaDef->Menu[5705], MB_Error);
         return;
     }
+    const double between = call.view.Tool<ViewMouse>().betweenPoints;
+    if (const auto* track = dynamic_cast<TVolGPS*>(call.view.Datos().selected);
+        track && fromGraph && between >= 0)
+        place = PlaceOnLine(*track, between);
     TBalizasBase& list = *call.view.Datos().BalizasUserA();
     const CompleteEdit complete(call.view.Datos().undo, list);
     TBaliza& waypoint = AddWaypoint(call.view, list, place);

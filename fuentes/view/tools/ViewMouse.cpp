@@ -1,6 +1,7 @@
 #include "view/tools/ViewMouse.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/threads/TThreadZKV.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -245,6 +246,24 @@ bool ViewMouse::GroundAtClick(TPuntoCoord& place) {
     if (!menuPlace_.Rellenado()) return view_.GetCoordsPantallaSuperf(click, place);
     place = menuPlace_;
     return true;
+}
+
+void ViewMouse::ContextMenu::SetPlaceOnTrack(double position) {
+    const auto* track = dynamic_cast<const TVolGPS*>(mouse_.view_.GetObjetoSeleccionado());
+    const int next = int(std::ceil(position));
+    const bool isBetween = track && position < next && std::abs(position - mouse_.view_.selectedPart) < 1 &&
+                           track->puntos[next].Estado.joined;
+    mouse_.betweenPoints = isBetween ? position : -1;
+}
+
+void ViewMouse::ContextMenu::FindPlaceOnTrack() {
+    TVisor_VarnoGPS& view = mouse_.view_;
+    const auto* track = dynamic_cast<const TVolGPS*>(view.GetObjetoSeleccionado());
+    TPuntoCoord place;
+    TElementoGPS* ofPoint = nullptr;
+    if (!track || (view.GetClickCoord(place, &ofPoint, nullptr, false) && ofPoint)) return;
+    SetPlaceOnTrack(
+        track->PickBeside(view.idc, mouse_.click, Config->PickTolerancePixels, int(view.selectedPart)));
 }
 
 void ViewMouse::MouseLeave() {

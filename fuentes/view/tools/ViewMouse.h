@@ -34,6 +34,9 @@ public:
     // that was clicked, wherever the map moves meanwhile.
     bool GroundAtClick(TPuntoCoord& place);
     class ContextMenu;
+    // Where such a menu, or a graph's, was opened on the line of the selected track: 2.25 is a quarter of the
+    // way from point 2 to the next. -1: at a point, or elsewhere.
+    double betweenPoints = -1;
     bool inside = false;  // the mouse is over the view
     RefElemento dragged;
     int draggedPart = -1;
@@ -74,16 +77,20 @@ private:
     long long stretchStart_ = -1;
 };
 
-// For as long as a context menu of the map is open, and its command runs.
+// For as long as a context menu of the map or a graph is open, and its command runs.
 class ViewMouse::ContextMenu {
 public:
+    explicit ContextMenu(ViewMouse& mouse) : mouse_(mouse) {}
     ContextMenu(ViewMouse& mouse, const TPointIG& click) : mouse_(mouse) {
         mouse.click = click;
         if (!mouse.GroundAtClick(mouse.menuPlace_)) mouse.menuPlace_ = TPuntoCoord();
     }
-    ~ContextMenu() { mouse_.menuPlace_ = TPuntoCoord(); }
+    ~ContextMenu() { mouse_.menuPlace_ = TPuntoCoord(), mouse_.betweenPoints = -1; }
     ContextMenu(const ContextMenu&) = delete;
     ContextMenu& operator=(const ContextMenu&) = delete;
+
+    void SetPlaceOnTrack(double position);  // next to the selected point
+    void FindPlaceOnTrack();                // under the click on the map, once that has selected
 
 private:
     ViewMouse& mouse_;

@@ -190,6 +190,8 @@ TEST_F(Graphs, ALineIsHitBetweenItsPointsAndWhereItIsSteep) {
         EXPECT_EQ(chart.findPuntoCoords(p.x, p.y, true).position, c.clicked) << c.x << " " << c.y;
         EXPECT_EQ(chart.findPuntoCoords(p.x, p.y, false).position, c.pointed) << c.x << " " << c.y;
     }
+    EXPECT_NEAR(chart.PlaceAt(At(30, 0).x, nullptr, 0), 0.3, 0.01);
+    EXPECT_EQ(chart.PlaceAt(At(100, 0).x - 3, nullptr, 1), 1);
 }
 
 TEST_F(Graphs, APeakAmongManyPointsIsDrawnFoundAndZoomedTo) {
