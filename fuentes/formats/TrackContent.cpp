@@ -17,11 +17,18 @@ bool HasExtensions(const TContenedor* attached) {
     return false;
 }
 
+bool HasUsersFiles(const TContenedor* attached) {
+    if (!attached) return false;
+    for (const TFitxCont& file : attached->fitxers)
+        if (!IsNavigationSound(file.nombre)) return true;
+    return false;
+}
+
 unsigned ContentOf(const TBaliza& waypoint) {
     unsigned content = HasWaypoints;
     for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
         if (*waypoint.GetSubString(text)) content |= HasWaypointDetails;
-    if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero()) content |= HasFiles;
+    if (HasUsersFiles(waypoint.Contenedor.get())) content |= HasFiles;
     if (HasExtensions(waypoint.Contenedor.get())) content |= HasWaypointDetails;
     return content;
 }
@@ -57,7 +64,7 @@ unsigned ContentOf(const TVolGPS& track) {
     unsigned content = track.comentarios.strlen() || track.nombre_corto.strlen() ? unsigned(HasNotes) : 0;
     if (HasEnteredDetails(track)) content |= HasDetails;
     if (HasChosenPen(track)) content |= HasPen;
-    if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
+    if (HasUsersFiles(track.Contenedor.get())) content |= HasFiles;
     if (HasKeptGpx(track)) content |= HasGpxTexts;
     if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
     const ExportedPositions positions;

@@ -67,6 +67,10 @@ bool FindAmongProgramFiles(TStringNomFitx& path) {
 
 }  // namespace
 
+bool IsNavigationSound(const TStringNomFitx& file) {
+    return file.View().find(".tar/") != std::string_view::npos;
+}
+
 TContenedor::TContenedor(TElementoGPS* owner) : TElementoGPS(OBJ_Attachments, owner) {}
 TContenedor::~TContenedor() = default;
 

@@ -14,6 +14,8 @@ struct TAvisoProximidad {
     void setAviso(float metres, bool flag) { distancia = metres, indicador = flag; }
 };
 
+bool IsNavigationSound(const TStringNomFitx& file);  // a word of a voice pack, which the program attaches
+
 // What is attached to an element: files, proximity warnings and GPX extensions. The element owns it, and
 // makes it when the first one comes (CreateContenedor).
 //

@@ -172,10 +172,6 @@ bool GetNavigateSound(int symbol, TStringNomFitx& file) {
     return name.strlen();
 }
 
-bool IsNavigationSound(const TStringNomFitx& file) {
-    return file.View().find(".tar/") != std::string_view::npos;
-}
-
 double AtPaceOfTravel(double metres) {
     constexpr double kDriverInTownKmh = 25;
     return metres * std::min(RoutingRules().topSpeedKmh / kDriverInTownKmh, 1.0);

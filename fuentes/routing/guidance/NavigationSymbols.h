@@ -84,7 +84,6 @@ int StopsAfter(const TBalizasBase& route, int index);  // how many
 
 void Set_Voice_Sound_Path(const char* name, TStringNomFitx& file, bool extract);  // extract: a temporary copy
 bool GetNavigateSound(int symbol, TStringNomFitx& file);
-bool IsNavigationSound(const TStringNomFitx& file);  // a word of a voice pack
 // What a driver's distance to a turn becomes for the way of travelling: a walker is told when it is nearer.
 double AtPaceOfTravel(double metres);
 // These append what is to be played in a row.

@@ -61,9 +61,15 @@ void ForgetTurn(TBaliza& waypoint) {
     if (!attached->fitxers.Numero() && !attached->extensiones) waypoint.DeleteContenedor();
 }
 
+// The signs of a planned way have none on the map.
+void ShowName(TBaliza& waypoint) {
+    if (waypoint.Modo.Mostrar == ShowSymbol) waypoint.Modo = TBaliza().Modo;
+}
+
 // One that was an end, or a turn, becomes a stop on the way.
 void MakeStop(TRuta& route, TBaliza& waypoint) {
     ForgetTurn(waypoint);
+    ShowName(waypoint);
     const auto isItsName = [&](const LanguageText& name) { return waypoint.nombre == name.c_str(); };
     if (!std::ranges::any_of(kNames, [&](const auto& pair) { return std::ranges::any_of(pair, isItsName); }))
         return;
@@ -123,6 +129,7 @@ std::vector<TBaliza> StopsWith(TRuta& route, int moved, const TPuntoCoord& place
         stop.Coord = place;
         if (StopFrom(route, i) == i) continue;
         ForgetTurn(stop);
+        ShowName(stop);
         stop.nombre = "";
         route.Set_Nombre_porDefecto(stop, kRoutePointName);
     }
