@@ -662,7 +662,8 @@ TEST_F(Savers, TellThatFilesStayBehindWhereverTheyGo) {
     };
     const auto onlyFiles = testing::HasSubstr("lose: attached files.\r");
     const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", kSmall));
-    EXPECT_EQ(asked(*track, "a.kmz"), "");
+    track->puntos[2].CreateContenedor()->Anyade_Archivo("/voices/en1.tar/arrive.mp3", "", TipoCont_Default);
+    for (const char* name : {"a.kmz", "a.tcx"}) EXPECT_EQ(asked(*track, name), "") << "it isn't the user's";
     track->puntos[1].CreateContenedor()->Anyade_Archivo("/photos/hut.jpg", "", TipoCont_Default);
     for (const char* name : {"a.kmz", "a.kml", "a.tcx"}) EXPECT_THAT(asked(*track, name), onlyFiles);
     EXPECT_EQ(asked(*track, "a.gpx"), "");

@@ -1244,6 +1244,9 @@ TEST_F(Driving, ARoadRouteTakesOtherDestinationsAfterUndoAndMoreInTheEditor) {
         EXPECT_TRUE(route.roadPath);
         EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At(further)), 20);
     }
+    const int formerEnd = WaypointOfStop(route, 1);
+    EXPECT_LT(Distancia(route[formerEnd].Coord, At({500, 1500})), 20);
+    EXPECT_TRUE(route[formerEnd].Modo.Shows(ShowName));
     for (size_t i = 0; i < std::size(clicked); i++) Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), planned);
 }
