@@ -573,6 +573,8 @@ TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
           {"Pump Room, Bath", "UK  Pump Room"},
           {"Pump Room Bath", "UK  Pump Room"},
           {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
+          {"Pump Room, High Street 4, 9490 Bath, UK", "UK  Pump Room"},  // that street isn't on the map
+          {"Pump Room, High Street 4, Norton", ""},
           {"Pump Room, Ely", ""},
           {"Gas Stations, Bath", "UK  fuel"},
           {"Café Room, Bath", "UK  Café Room"},

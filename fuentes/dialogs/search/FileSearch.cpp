@@ -443,17 +443,25 @@ std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name
     return places;
 }
 
+// The first line that is one, "Wells" or "9490 Wells".
+std::vector<TGeoCode> TownOfLetter(TDatos_VarnoGPS& document, const DString& text) {
+    std::vector<TGeoCode> towns;
+    VectorS<DString> lines;
+    text.Separa_En_Palabras_SinEspacios(",", lines);
+    for (const DString& line : lines) {
+        if (towns.empty()) towns = TownsNamed(document, line);
+        for (const TGeoCode& town : ReadTypedTown(line))
+            if (towns.empty()) towns = AddressesLike(document, town);
+    }
+    return towns;
+}
+
 // "Wells, England", "9490 Wells, England": as on a letter, the country isn't looked at. It has no number.
 std::vector<TGeoCode> TownBeforeCountry(TDatos_VarnoGPS& document, const DString& text) {
     const std::string_view line = text.View();
     const size_t comma = line.find(',');
     if (comma == line.npos || std::ranges::any_of(line.substr(comma), Disdigit)) return {};
-    DString name = std::string(line.substr(0, comma)).c_str();
-    name.Saca_Espacios_AntesDespues();
-    std::vector<TGeoCode> towns = TownsNamed(document, name);
-    for (const TGeoCode& town : ReadTypedTown(name))
-        if (towns.empty()) towns = AddressesLike(document, town);
-    return towns;
+    return TownOfLetter(document, std::string(line.substr(0, comma)).c_str());
 }
 
 // "Wells, England": the street of Wells that is named after England isn't meant.
@@ -482,11 +490,23 @@ bool IsStreetWithTown(TDatos_VarnoGPS& document, const std::string& text) {
     return !readings.empty() && !TownsNamed(document, readings[0].city).empty();
 }
 
+std::vector<TGeoCode> PlacesAround(TDatos_VarnoGPS& document, const DString& name,
+                                   const std::vector<TGeoCode>& around, int how) {
+    constexpr double kFarthest = 10000;  // metres from the middle of its town
+    if (around.empty()) return {};
+    std::vector<TGeoCode> places = PlacesNamed(document, name, around[0].position, how);
+    std::erase_if(places, [&](const TGeoCode& place) {
+        return std::ranges::none_of(around, [&](const TGeoCode& there) {
+            return Distancia(there.position, place.position) < kFarthest;
+        });
+    });
+    return places;
+}
+
 // "Al Capone Krems", "Al Capone, Mill Lane 5, Krems". Where the map lacks the place, its address is the
-// answer.
+// answer; where it lacks the street there, the town will do.
 std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                                            int how) {
-    constexpr double kFarthest = 10000;  // metres from the middle of its town
     const std::string text(question.name.View());
     for (const size_t end : EndsOfName(text)) {
         DString where = text.substr(end + 1).c_str();
@@ -499,16 +519,12 @@ std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const File
         if (places.empty() && IsStreetWithTown(document, text)) return {};
         std::vector<TGeoCode> around = TownsNamed(document, where);
         if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
-        if (around.empty() && !places.empty()) around = TownBeforeCountry(document, where);
         if (places.empty() && around.empty() && isAddress)  // there may be two lines of names
             return FindPlaceWithAddress(document, {question.point, -1, where}, how);
         if (places.empty()) return around;
-        if (!around.empty()) places = PlacesNamed(document, name, around[0].position, how);
-        std::erase_if(places, [&](const TGeoCode& place) {
-            return std::ranges::none_of(around, [&](const TGeoCode& there) {
-                return Distancia(there.position, place.position) < kFarthest;
-            });
-        });
+        places = PlacesAround(document, name, around, how);
+        if (places.empty() && isAddress)
+            places = PlacesAround(document, name, TownOfLetter(document, where), how);
         if (!places.empty()) return places;
     }
     return {};
