@@ -209,6 +209,7 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
     const int i = RowAt(y);
+    held_ = nullptr;  // only a tick goes on holding it
     rightOnEmpty_ = button == MouseRight && i < 0;
     if (i >= 0) {
         const TreeRow f = rows_[size_t(i)];
